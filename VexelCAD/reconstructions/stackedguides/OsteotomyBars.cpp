@@ -2,9 +2,11 @@
 
 #include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/stackedguides/NaturalGuides.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
+#include "VexelCAD/reconstructions/stackedguides/Reinforcement.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedActs.h"
 
 using ml::vec3d;
@@ -35,6 +37,18 @@ std::vector<const StackedSite*> HeldSites(const StackedGuideDesign& design, cons
     return sites;
 }
 
+BarPath PathThrough(const std::vector<vec3d>& places, float diameter) {
+    BarPath path;
+    for (const vec3d& place : places) {
+        path.points.push_back({place.x, place.y, place.z});
+        path.constraints.push_back(0);
+        xParametricCrossSection& section = path.sections.emplace_back();
+        section.shape = TCrossSectionShape::Circle;
+        section.minorDiameter = diameter;
+    }
+    return path;
+}
+
 /// None when the guide holds its support without one.
 std::optional<BarPath> ProposeBar(const StackedGuideDesign& design, const OsteotomyGuide& guide, bool isStraight) {
     constexpr float Diameter = 2.6f;
@@ -48,15 +62,36 @@ std::optional<BarPath> ProposeBar(const StackedGuideDesign& design, const Osteot
     if (sites.size() > 1)
         if (const auto hold = FindHold(design, *sites.back())) places.push_back(*hold);
     if (places.size() < 2) return {};
-    BarPath path;
-    for (const vec3d& place : places) {
-        path.points.push_back({place.x, place.y, place.z});
-        path.constraints.push_back(0);
-        xParametricCrossSection& section = path.sections.emplace_back();
-        section.shape = TCrossSectionShape::Circle;
-        section.minorDiameter = Diameter;
+    return PathThrough(places, Diameter);
+}
+
+/// From the first connector that has no bar yet.
+Result<std::vector<vec3d>> ProposeHolders(const StackedGuideDesign& design, double thick) {
+    const auto connectors = PlaceAll(design);
+    if (!connectors) return tl::unexpected(connectors.error());
+    for (const stacked::PlacedConnector& one : *connectors) {
+        const auto line = stacked::ProposeHolder(one, design.Mesh(Prosthesis), thick, LevelsOf(design));
+        const auto isTaken = [&](const int number) {
+            const auto& [x, y, z] = design.bars.at(number).points.front();
+            return distance(line.front(), {x, y, z}) < thick;
+        };
+        if (std::ranges::none_of(BarsOf(design, ProsthesisHolder), isTaken)) return line;
     }
-    return path;
+    return {};
+}
+
+/// Where the screws pass the plane.
+std::vector<vec3d> RingsOf(const StackedGuideDesign& design) {
+    const ml::frame level = FrameOf(*design.Mesh(ReinforcementPlane), design.up);
+    std::vector<vec3d> places;
+    for (const int number : SitesOf(design, false)) {
+        const auto own = design.channels.find(number);
+        if (own == design.channels.end()) continue;
+        const auto [bend, direction] = abutments::FindChannel(own->second.seat, own->second.channel);
+        const vec3d way(direction), from(bend);
+        places.push_back(from + way * (dot(level.origin - from, level.z) / dot(way, level.z)));
+    }
+    return places;
 }
 
 /// What of the connector lies over the bone.
@@ -72,9 +107,20 @@ Result<xPolyDataPtr> KeepAbove(xPolyData* laid, const stacked::GuideLevels& leve
 
 std::vector<int> BarsOf(const StackedGuideDesign& design, int guide) {
     std::vector<int> numbers;
-    for (const int number : BodiesOf(design, Bar))
+    for (const int number : BodiesOf(design, BarRole(guide * NextGuide)))
         if (number / NextGuide == guide) numbers.push_back(number);
     return numbers;
+}
+
+const Role& BarRole(int number) {
+    const int holder = number / NextGuide;
+    return holder == ProsthesisHolder ? ProsthesisBar : holder == ReinforcementHolder ? ReinforcementBar : Bar;
+}
+
+int HolderIn(int step) {
+    return step == ProsthesisConnectorBars       ? ProsthesisHolder
+           : step == ProsthesisReinforcementBars ? ReinforcementHolder
+                                                 : 0;
 }
 
 Status InitializeBars(StackedGuideDesign& design, Job& job) {
@@ -85,11 +131,21 @@ Status InitializeBars(StackedGuideDesign& design, Job& job) {
 
 Act<StackedGuideDesign> AddBar(int guide) {
     return [=](StackedGuideDesign& design, Job& job) -> Status {
+        const std::vector<int> known = BarsOf(design, guide);
+        const int next = known.empty() ? guide * NextGuide + 1 : known.back() + 1;
+        if (guide >= ProsthesisHolder) {
+            constexpr float Holding = 3, Strengthening = 2.6f;
+            constexpr double Beyond = 10;
+            const bool holds = guide == ProsthesisHolder;
+            const auto line = holds ? ProposeHolders(design, Holding) : stacked::LeadThrough(RingsOf(design), Beyond);
+            if (!line) return tl::unexpected(line.error());
+            if (line->empty()) return {};
+            return LayBar(next, PathThrough(*line, holds ? Holding : Strengthening))(design, job);
+        }
         const auto own = std::ranges::find(design.guides, guide, &OsteotomyGuide::number);
         if (own == design.guides.end()) return {};
-        const std::vector<int> known = BarsOf(design, guide);
         const auto path = ProposeBar(design, *own, !known.empty());
-        return path ? LayBar(known.empty() ? guide * NextGuide + 1 : known.back() + 1, *path)(design, job) : Status();
+        return path ? LayBar(next, *path)(design, job) : Status();
     };
 }
 
@@ -97,7 +153,7 @@ Act<StackedGuideDesign> RemoveBars(const std::vector<int>& numbers) {
     return [=](StackedGuideDesign& design, Job&) -> Status {
         for (const int number : numbers) {
             design.bars.erase(number);
-            design.meshes.erase({Bar, number});
+            design.meshes.erase({BarRole(number), number});
         }
         return {};
     };
@@ -106,7 +162,7 @@ Act<StackedGuideDesign> RemoveBars(const std::vector<int>& numbers) {
 Act<StackedGuideDesign> LayBar(int number, const BarPath& path) {
     return [=](StackedGuideDesign& design, Job&) -> Status {
         design.bars[number] = path;
-        design.Set(Bar, number, BarWorkflow::Sweep(path, vec3f(LevelsOf(design).Reduction.z)));
+        design.Set(BarRole(number), number, BarWorkflow::Sweep(path, vec3f(LevelsOf(design).Reduction.z)));
         return {};
     };
 }

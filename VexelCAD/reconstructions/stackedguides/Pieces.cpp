@@ -4,9 +4,12 @@
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/stackedguides/Piece.h"
 #include "VexelCAD/reconstructions/stackedguides/AbutmentIndexes.h"
+#include "VexelCAD/reconstructions/stackedguides/Natural.h"
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
 #include "VexelCAD/reconstructions/stackedguides/PinHoleModel.h"
 #include "VexelCAD/reconstructions/stackedguides/Reduction.h"
+#include "VexelCAD/reconstructions/stackedguides/Reinforcement.h"
+#include "VexelCAD/reconstructions/stackedguides/Wells.h"
 
 using ml::vec3d;
 
@@ -94,7 +97,10 @@ const std::vector<PieceRow>& Pieces() {
         {BonePiece, "PRE OP"},
         {BoneModel, "POST OP"},
         {.role = ConnectorPins, .isNamed = false},
-        {Prosthesis, nullptr, 0, {Carrier}},
+        {.role = Prosthesis, .on = {Carrier, Base}, .natural = OffBase | LockWays | PinWays},
+        {.role = DirudProsthesis, .on = {Carrier, Base}, .natural = OffBase | LockWays | PinWays},
+        {.role = Scallop, .ways = OffBase | LockWays | PinWays, .on = {Base}},
+        {.role = Reinforcement, .isNamed = false},
         {BoneProsthesis},
         {.role = Indexes, .isNamed = false},
         {PinHoleModel::ToothModel}};
@@ -109,7 +115,7 @@ Status Join(StackedGuideDesign& design, const PieceRow& row, const std::vector<s
             int body) {
     xPolyData* const piece = design.Mesh(row.role, body);
     if (!piece) return {};
-    const Ways ways(design, row.ways, GuideOf(design, {row.role, body}), job);
+    const Ways ways(design, row.WaysIn(design), GuideOf(design, {row.role, body}), job);
     if (!ways.State()) return ways.State();
     auto whole = stacked::JoinPiece(piece, row.role.name, added, ways.All(), job);
     if (!whole) return tl::unexpected(whole.error());
@@ -123,7 +129,9 @@ static QStringList FindFaults(const StackedGuideDesign& design, const PieceRow& 
     const QString name = QObject::tr(row.role.name) + SitesText(design, {row.role, body});
     if (!xMeshLibrary::IsMeshClosed(piece)) return {QObject::tr("%1 isn't closed.").arg(name)};
     QStringList faults;
-    if (piece->GetNumberOfRegions() > 1) faults << QObject::tr("%1 consists of several pieces.").arg(name);
+    const bool mayBeParted = row.role == Prosthesis && IsNatural(design);  // by its slot, as the user has agreed
+    if (!mayBeParted && piece->GetNumberOfRegions() > 1)
+        faults << QObject::tr("%1 consists of several pieces.").arg(name);
     const vec3d up = LevelsOf(design).Reduction.z;
     for (const Role& under : row.on) {
         xPolyData* const other = design.Mesh(under);
@@ -138,7 +146,7 @@ static QStringList FindFaults(const StackedGuideDesign& design, const PieceRow& 
                           .arg(name, QObject::tr(under.name));
     }
     for (const auto& [ways, pins] : {std::pair(PinWays, true), {SleeveWays, false}}) {
-        if (!(row.ways & ways)) continue;
+        if (!(row.WaysIn(design) & ways)) continue;
         const bool holds = !pins || row.role == Base;
         const Held held = HeldBy(design, pins, pins ? nullptr : GuideOf(design, {row.role, body}));
         for (const stacked::Support& one : held.supports) {
@@ -154,7 +162,7 @@ static QStringList FindFaults(const StackedGuideDesign& design, const PieceRow& 
 
 QStringList FindFaults(const StackedGuideDesign& design, const PieceRow& row) {
     QStringList faults;
-    if (row.ways)
+    if (row.WaysIn(design))
         for (const int body : BodiesOf(design, row.role)) faults << FindFaults(design, row, body);
     return faults;
 }
@@ -207,6 +215,16 @@ Result<stacked::PlacedConnector> Place(const StackedGuideDesign& design, const S
             Failure::Kind::BadInput,
             QObject::tr("There is no jaw beside this place. Click one on the side of the guide.").toStdString());
     return stacked::PlacedConnector{QObject::tr("Connector %1").arg(connector.number).toStdString(), sizes, *place};
+}
+
+Result<std::vector<stacked::PlacedConnector>> PlaceAll(const StackedGuideDesign& design) {
+    std::vector<stacked::PlacedConnector> all;
+    for (const StackedConnector& one : design.connectors) {
+        const auto placed = Place(design, one);
+        if (!placed) return tl::unexpected(placed.error());
+        all.push_back(*placed);
+    }
+    return all;
 }
 
 }  // namespace StackedGuideWorkflow

@@ -22,6 +22,10 @@ struct PieceRow {
     unsigned ways = 0;
     std::vector<Role> on = {};  ///< it comes off these along the way out of the jaw
     bool isNamed = true;        ///< texts may be put on it
+    unsigned natural = 0;       ///< the ways in sets whose prosthesis stands on the base
+    unsigned WaysIn(const StackedGuideDesign& design) const {
+        return design.kind == StackedGuideDesign::Kind::Natural ? ways | natural : ways;
+    }
 };
 /// In the order in which they are shown and exported.
 const std::vector<PieceRow>& Pieces();
@@ -47,5 +51,6 @@ Held HeldBy(const StackedGuideDesign& design, bool pins, const OsteotomyGuide* g
 std::vector<int> SitesOf(const StackedGuideDesign& design, bool pins);
 /// Where a connector stands, with its sizes.
 Result<stacked::PlacedConnector> Place(const StackedGuideDesign& design, const StackedConnector& connector);
+Result<std::vector<stacked::PlacedConnector>> PlaceAll(const StackedGuideDesign& design);
 
 }  // namespace StackedGuideWorkflow

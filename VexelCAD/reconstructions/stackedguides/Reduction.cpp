@@ -39,14 +39,7 @@ Status CreateBoneAnatomy(StackedGuideDesign& design, Job& job) {
 }
 
 Status BlockOutBone(StackedGuideDesign& design, const Act<StackedGuideDesign>& act, Job& job) {
-    StackedGuideDesign bone = design;
-    bone.blockout = design.boneBlockout;
-    bone.meshes[{Model, 0}] = design.Shared(BoneAnatomy);
-    bone.meshes[{BlockoutSurface, 0}] = design.Shared(BoneBlockout);
-    if (Status done = act(bone, job); !done) return done;
-    design.boneBlockout = bone.blockout;
-    design.meshes[{BoneBlockout, 0}] = bone.Shared(BlockoutSurface);
-    return {};
+    return BlockOutOther(design, &StackedGuideDesign::boneBlockout, BoneAnatomy, BoneBlockout, act, job);
 }
 
 Status NeedBoneBlockout(StackedGuideDesign& design, Job& job) {
@@ -119,18 +112,14 @@ Status AttachPlatformBar(StackedGuideDesign& design, Job& job) {
     constexpr double BridgeHeight = 4.2, Apart = 0.03;  // from the underside, which it would fold
     xPolyData* const laid = design.Mesh(PlatformBar);
     if (!laid) return Refuse(QObject::tr("At least one bar has to be added and defined."));
-    std::vector<stacked::PlacedConnector> connectors;
-    for (const StackedConnector& one : design.connectors) {
-        const auto placed = Place(design, one);
-        if (!placed) return tl::unexpected(placed.error());
-        connectors.push_back(*placed);
-    }
+    const auto connectors = PlaceAll(design);
+    if (!connectors) return tl::unexpected(connectors.error());
     const stacked::GuideLevels levels = LevelsOf(design);
     const auto room = stacked::Grow(design.Mesh(ReducedModel), design.outlineTolerance, job);
     if (!room) return tl::unexpected(room.error());
     const auto join = [&](const Role& role, Result<xPolyDataPtr> body, double high) -> Status {
         if (body)
-            body = stacked::JoinConnectors(std::move(*body), role.name, connectors, high, room->get(), levels, job);
+            body = stacked::JoinConnectors(std::move(*body), role.name, *connectors, high, room->get(), levels, job);
         if (!body) return tl::unexpected(body.error());
         design.Set(role, 0, std::move(*body));
         return Join(design, PieceOf(role), {}, job);

@@ -14,6 +14,7 @@
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
 #include "VexelCAD/reconstructions/stackedguides/PinHoleModel.h"
 #include "VexelCAD/reconstructions/stackedguides/Reduction.h"
+#include "VexelCAD/reconstructions/stackedguides/Wells.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -44,7 +45,8 @@ xPolyDataPtr Copy(xPolyData* mesh) {
 /// Of pins and analogs in printed bone, and of screws in the prosthesis.
 std::vector<xPolyData*> HolesIn(const StackedGuideDesign& design, const Role& piece) {
     const auto goesThrough = [&](const Role& role, int site) {
-        if (piece == Prosthesis) return role == Pillars;
+        if (piece == Prosthesis || piece == DirudProsthesis)
+            return role == (design.hasWells && piece == Prosthesis ? Well : Pillars);
         if (!(piece == BonePiece || piece == BoneModel || piece == ReducedModel || piece == PinHoleModel::ToothModel))
             return false;
         return role == Hole && (!(piece == BonePiece) || design.sites.at(site).isPin);
@@ -106,7 +108,8 @@ Status CreateBoneModels(StackedGuideDesign& design, Job& job) {
     };
     for (const auto& [role, high] : {Printed{BonePiece, High}, Printed{BoneModel, 0}}) {
         auto body = stacked::KeepBetween(bone, levels.Reduction, levels.Model, high, role.name, job);
-        if (body && role == BonePiece) body = stacked::MarkLevel(body->get(), levels.Reduction, job);
+        if (body && role == BonePiece && design.kind != Kind::Natural)
+            body = stacked::MarkLevel(body->get(), levels.Reduction, job);
         if (!body) return tl::unexpected(body.error());
         body = Drill(design, role, body->get(), job);
         if (!body) return tl::unexpected(body.error());
@@ -169,6 +172,7 @@ Status CreateGuides(StackedGuideDesign& design, Job& job) {
             QObject::tr("The algorithm was not able to generate guides!\tAdjust the guide or the cutting planes.") +
             '\n' + QString::fromStdString(pieces.error().text));
     }
+    if (design.kind == Kind::Natural) pieces->Carrier = nullptr;                    // the prosthesis stands on the base
     if (design.isReduction) pieces->ReducedModel = Copy(design.Mesh(BoneAnatomy));  // its base stands on that
     SetPieces(design, std::move(*pieces));
     return {};
@@ -239,19 +243,15 @@ xPolyDataPtr Merge(const std::vector<xPolyDataPtr>& bodies) {
 Status AttachPinSupports(StackedGuideDesign& design, Job& job) {
     if (!AnyIsCreated(design, true)) return Refuse(QObject::tr("At least one pin has to be added!"));
     if (design.connectors.empty()) return Refuse(QObject::tr("At least one connector has to be placed."));
-    std::vector<stacked::PlacedConnector> connectors;
-    for (const StackedConnector& one : design.connectors) {
-        const auto placed = Place(design, one);
-        if (!placed) return tl::unexpected(placed.error());
-        connectors.push_back(*placed);
-    }
+    const auto connectors = PlaceAll(design);
+    if (!connectors) return tl::unexpected(connectors.error());
     const Held pins = HeldBy(design, true);
     stacked::GuidePieces pieces{Copy(design.Mesh(PinGuide)), Copy(design.Mesh(Platform)), Copy(design.Mesh(Carrier)),
                                 Copy(design.Mesh(Base)), nullptr};
     if (Status attached = stacked::AttachPins(pieces, pins.supports, GroundOf(design), LevelsOf(design), job);
         !attached)
         return attached;
-    const auto locks = stacked::AttachConnectors(pieces, connectors, pins.supports, design.Mesh(Clearance),
+    const auto locks = stacked::AttachConnectors(pieces, *connectors, pins.supports, design.Mesh(Clearance),
                                                  LevelsOf(design), job, GroundOf(design));
     if (!locks) return tl::unexpected(locks.error());
     design.Set(ConnectorPins, 0, Merge(*locks));
@@ -289,18 +289,38 @@ Status NeedProsthesis(StackedGuideDesign& design, Job&) {
 
 Status NeedProsthesisDown(StackedGuideDesign& design, Job&) {
     xPolyData* const prosthesis = design.Mesh(Prosthesis);
+    if (design.kind == Kind::Natural) {  // it isn't lengthened
+        if (xMeshLibrary::IsMeshClosed(prosthesis)) return {};
+        return Refuse(QObject::tr("Prosthesis has boundary edges."));
+    }
     if (!stacked::NeedsBorder(prosthesis, LevelsOf(design)) || !xMeshLibrary::IsMeshClosed(prosthesis)) return {};
     return Refuse(QObject::tr("Prosthesis doesn't have boundary edges."));
 }
 
 Status ShowCarrierPlane(StackedGuideDesign& design, Job&) {
-    const stacked::GuideLevels levels = LevelsOf(design);
+    design.Set(CarrierPlane, 0, RaisedPlane(design, LevelsOf(design).Carrier));
+    return {};
+}
+
+xPolyDataPtr RaisedPlane(const StackedGuideDesign& design, double height) {
+    constexpr double Over = 0.05;  // the guide's face, which would flicker through it
     xPolyDataPtr plane = MakePolyData();
     plane->DeepCopy(design.Mesh(Plane));
-    constexpr double Over = 0.05;  // the guide's face, which would flicker through it
-    for (vec3f& p : plane->Points()) p += vec3f(levels.Reduction.z * (levels.Carrier + Over));
+    const vec3f way(LevelsOf(design).Reduction.z * (height + Over));
+    for (vec3f& p : plane->Points()) p += way;
     plane->PointsModified();
-    design.Set(CarrierPlane, 0, std::move(plane));
+    return plane;
+}
+
+Status BlockOutOther(StackedGuideDesign& design, TBlockoutParams StackedGuideDesign::*params, const Role& scan,
+                     const Role& surface, const Act<StackedGuideDesign>& act, Job& job) {
+    StackedGuideDesign other = design;
+    other.blockout = design.*params;
+    other.meshes[{Model, 0}] = design.Shared(scan);
+    other.meshes[{BlockoutSurface, 0}] = design.Shared(surface);
+    if (Status done = act(other, job); !done) return done;
+    design.*params = other.blockout;
+    design.meshes[{surface, 0}] = other.Shared(BlockoutSurface);
     return {};
 }
 
@@ -413,7 +433,7 @@ Status AttachTexts(StackedGuideDesign& design, Job& job) {
 
 Status FinishPieces(StackedGuideDesign& design, Job& job) {
     for (const PieceRow& row : Pieces())
-        if (row.ways)
+        if (row.WaysIn(design))
             for (const int body : BodiesOf(design, row.role))
                 if (Status joined = Join(design, row, {}, job, body); !joined) return joined;
     const QStringList faults = FindFaults(design);

@@ -19,6 +19,11 @@ Status NeedSleeve(StackedGuideDesign& design, Job& job);
 Status NeedProsthesis(StackedGuideDesign& design, Job& job);
 /// What is lengthened to the carrier guide has to be open there; a closed one has to reach it.
 Status NeedProsthesisDown(StackedGuideDesign& design, Job& job);
+/// That of the bone's reduction, so much higher.
+xPolyDataPtr RaisedPlane(const StackedGuideDesign& design, double height);
+/// Runs an act that blocks out the scan of a design for another surface, with settings of its own.
+Status BlockOutOther(StackedGuideDesign& design, TBlockoutParams StackedGuideDesign::*params, const Role& scan,
+                     const Role& surface, const Act<StackedGuideDesign>& act, Job& job);
 /// Where the outline is drawn.
 Status ShowCarrierPlane(StackedGuideDesign& design, Job& job);
 /// The plate becomes part of the carrier guide, and carries the sleeves.

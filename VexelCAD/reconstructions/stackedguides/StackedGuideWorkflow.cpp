@@ -6,9 +6,11 @@
 #include "VexelCAD/reconstructions/engine/TreeGroups.h"
 #include "VexelCAD/reconstructions/stackedguides/AbutmentIndexes.h"
 #include "VexelCAD/reconstructions/stackedguides/GuideLimits.h"
+#include "VexelCAD/reconstructions/stackedguides/Natural.h"
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyBars.h"
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
+#include "VexelCAD/reconstructions/stackedguides/Reinforcement.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedActs.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedPillars.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedSteps.h"
@@ -93,7 +95,8 @@ QString StackedGuideDesign::PlaceOf(const Part& part) const {
 QString StackedGuideDesign::NameOf(const Part& part) const {
     if (part.first == Cone) return QObject::tr("Connecting Cone") + ' ' + QString::number(part.second);
     if (part.first == Index) return QObject::tr(Index.name) + ' ' + QString::number(part.second);
-    if (part.first == Bar) return QObject::tr("Connector %1").arg(part.second % NextGuide);
+    if (part.first == Bar || part.first == ProsthesisBar || part.first == ReinforcementBar)
+        return QObject::tr("Connector %1").arg(part.second % NextGuide);
     if (part.first == Connector) return QObject::tr("Connector %1").arg(part.second);
     if (part.first == Limit && part.second == EndLimit) return QObject::tr("End Limit");
     if (const QString sites = SitesText(*this, part); !sites.isEmpty()) return QObject::tr(Platform.name) + sites;
@@ -124,7 +127,9 @@ QString StackedGuideWorkflow::FindUnfitPins(const StackedGuideDesign& design, Ki
 }
 
 bool StackedGuideWorkflow::NeedsProsthesis(const StackedGuideDesign& design, int step, int choice) {
-    const int asks = design.kind == Kind::Lite ? SleeveIndexing : ConnectorBars;
+    const int asks = design.kind == Kind::Lite      ? SleeveIndexing
+                     : design.kind == Kind::Natural ? NaturalUndercut
+                                                    : ConnectorBars;
     return step == asks && choice % 10 == 0 && !design.isCombined && !design.Mesh(Prosthesis);
 }
 
@@ -144,16 +149,17 @@ Act<StackedGuideDesign> StackedGuideWorkflow::SetPlane(const std::vector<vec3d>&
     };
 }
 
+ml::frame StackedGuideWorkflow::FrameOf(xPolyData& plane, const vec3d& up) {
+    const auto points = plane.Points();
+    const auto& [a, b, c] = plane.Triangles().front();
+    const vec3d z = normalized(cross(vec3d(points[b]) - vec3d(points[a]), vec3d(points[c]) - vec3d(points[a])));
+    return ml::frame::upright((vec3d(points.front()) + vec3d(points.back())) / 2, dot(z, up) < 0 ? -z : z);
+}
+
 stacked::GuideLevels StackedGuideWorkflow::LevelsOf(const StackedGuideDesign& design) {
     constexpr double Apart = 0.01;  // faces that coincide would leave folds in printed pieces
     stacked::GuideLevels levels;
-    if (xPolyData* const plane = design.Mesh(Plane)) {
-        const auto points = plane->Points();
-        const auto& [a, b, c] = plane->Triangles().front();
-        vec3d z = normalized(cross(vec3d(points[b]) - vec3d(points[a]), vec3d(points[c]) - vec3d(points[a])));
-        if (dot(z, design.up) < 0) z = -z;
-        levels.Reduction = ml::frame::upright((vec3d(points.front()) + vec3d(points.back())) / 2, z);
-    }
+    if (xPolyData* const plane = design.Mesh(Plane)) levels.Reduction = FrameOf(*plane, design.up);
     levels.Base = -design.baseThickness;
     levels.Platform = design.platformThickness;
     levels.Carrier = design.carrierThickness;
@@ -281,8 +287,9 @@ Act<StackedGuideDesign> StackedGuideWorkflow::SetCones(const std::vector<Stacked
 
 Act<StackedGuideDesign> StackedGuideWorkflow::SetOutline(const std::vector<vec3f>& outline, float tolerance) {
     return [=](StackedGuideDesign& design, Job&) -> Status {
-        design.outline = outline;
-        design.outlineTolerance = tolerance;
+        const bool strengthens = design.step == ReinforcementOutline;
+        (strengthens ? design.reinforcementOutline : design.outline) = outline;
+        (strengthens ? design.reinforcementTolerance : design.outlineTolerance) = tolerance;
         return {};
     };
 }
@@ -320,8 +327,9 @@ const Workflow<StackedGuideDesign>& StackedGuideWorkflow::ReductionTable() {
 static const char* GroupOf(const Role& role, const Design& any) {
     const auto& design = static_cast<const StackedGuideDesign&>(any);
     const auto isOneOf = [&](const std::set<Role>& roles) { return roles.count(role) > 0; };
-    if (isOneOf({BlockoutSurface, Shell, Clearance, Pillars})) return QT_TR_NOOP("Created");
-    if (isOneOf({Plane, CarrierPlane})) return QT_TR_NOOP("Cutting Planes");
+    if (isOneOf({BlockoutSurface, Shell, Clearance, Pillars, NaturalAnatomy, NaturalBlockout, NaturalShell}))
+        return QT_TR_NOOP("Created");
+    if (isOneOf({Plane, CarrierPlane, ScallopPlane, ReinforcementPlane})) return QT_TR_NOOP("Cutting Planes");
     if (std::ranges::count(Pieces(), role, &PieceRow::role))
         return design.isReduction ? QT_TR_NOOP("BRG Guides") : QT_TR_NOOP("Vadora Guides");
     if (role == Connector)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/catalogues/BarPath.h"
+#include "VexelCAD/reconstructions/abutments/AbutmentDesign.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedSites.h"
@@ -10,9 +11,10 @@
 struct StackedGuideDesign : Design {
     enum class Kind : int { Standard = 0, Lite = 1, Natural = 2 };
 
-    ml::vec3d up;                            ///< out of the jaw
-    TBlockoutParams blockout, boneBlockout;  ///< of the scan, and of the bone that stays
-    bool isReduction = false;                ///< a set for taking bone away
+    ml::vec3d up;                                                  ///< out of the jaw
+    TBlockoutParams blockout, boneBlockout;                        ///< of the scan, and of the bone that stays
+    TBlockoutParams naturalBlockout = {.MinimalThickness = 1.5f};  ///< of what the scallop guide grows over
+    bool isReduction = false;                                      ///< a set for taking bone away
     Kind kind = Kind::Standard;
     bool isCombined = false;
     bool pillarsOnly = false;  ///< in a set for taking bone away: no prosthesis is made for it
@@ -35,6 +37,11 @@ struct StackedGuideDesign : Design {
     bool keepsSleeves = false;       ///< their supports aren't cut where the bone will end
     BarPath platformBar;             ///< that carries the sleeves in a set for taking bone away
     bool hasPinHoleModel = false;
+    AbutmentPlans channels;  ///< of the screws through the prosthesis; only their seats and shapes count
+    bool hasWells = false;   ///< the prosthesis has wells in place of these
+    float reinforcementThickness = 1.2f;
+    std::vector<ml::vec3f> reinforcementOutline;  ///< of the slot for it
+    float reinforcementTolerance = 0.1f;          ///< between both, up and down
     std::vector<StackedText> texts;
 
     bool TakesProsthesis() const { return !isCombined && !pillarsOnly; }
@@ -47,6 +54,7 @@ struct StackedGuideDesign : Design {
         field("BlockoutReconstruction", &StackedGuideDesign::blockout);
         field("BoneModelBlockoutReconstruction", &StackedGuideDesign::boneBlockout);
         field("BoneReduction", &StackedGuideDesign::isReduction);
+        field("NaturalBlockoutReconstruction", &StackedGuideDesign::naturalBlockout);
         field("Mode", &StackedGuideDesign::kind);
         field("RuvodAzoza", &StackedGuideDesign::isCombined);
         field("PillarsOnly", &StackedGuideDesign::pillarsOnly);
@@ -73,6 +81,11 @@ struct StackedGuideDesign : Design {
         field("DoNotCutSleeves", &StackedGuideDesign::keepsSleeves);
         field("PlatformGuide", &StackedGuideDesign::platformBar);
         field("HasPinHoleModel", &StackedGuideDesign::hasPinHoleModel);
+        field("ScrewAccesses", &StackedGuideDesign::channels);
+        field("Z2OWells", &StackedGuideDesign::hasWells);
+        field("ProsthesisReinforcementPlaneThickness", &StackedGuideDesign::reinforcementThickness);
+        field("ReinforcementOutlineControlPoints", &StackedGuideDesign::reinforcementOutline);
+        field("ReinforcementOutlineToleranceOffset", &StackedGuideDesign::reinforcementTolerance);
         field("GuidesTexts", &StackedGuideDesign::texts);
     }
 };
@@ -131,6 +144,16 @@ enum Step : int {
     EditObject = 13,
     EditGuides = 14,
     SelectPinHoleModel = 15,
+    Z2OWellDesign = 18,
+    NaturalUndercut = 19,
+    NaturalUndercutEdit = 20,
+    ScallopGuideEdit = 21,
+    ScallopGuideOutline = 22,
+    ReinforcementPlaneStep = 23,
+    ReinforcementOutline = 24,
+    ReinforcementProsthesisEdit = 25,
+    ProsthesisConnectorBars = 26,
+    ProsthesisReinforcementBars = 27,
     OsteotomyGuideSleeveSelection = 28,
     BoneModelUndercut = 29,
     CreateFixationGuide = 30,
@@ -152,6 +175,8 @@ bool NeedsProsthesis(const StackedGuideDesign& design, int step, int choice);
 
 /// Lays the bone reduction level through four places on the jaw.
 Act<StackedGuideDesign> SetPlane(const std::vector<ml::vec3d>& places);
+/// Of a plane that can be turned: z leads out of the jaw.
+ml::frame FrameOf(xPolyData& plane, const ml::vec3d& up);
 /// Where the planes are now. Only with the first one.
 stacked::GuideLevels LevelsOf(const StackedGuideDesign& design);
 
@@ -180,6 +205,7 @@ Act<StackedGuideDesign> RemoveConnectors(const std::vector<int>& numbers);
 /// Of the patient, in his place.
 Act<StackedGuideDesign> SetProsthesis(const MeshPtr& prosthesis);
 Act<StackedGuideDesign> SetCones(const std::vector<StackedCone>& cones);
+/// That of the step in which the design is.
 Act<StackedGuideDesign> SetOutline(const std::vector<ml::vec3f>& outline, float tolerance);
 Act<StackedGuideDesign> AddText(const Role& piece, const MeshPtr& letters, bool engraved, int body = 0);
 /// The one that was added last.

@@ -2,9 +2,9 @@
 
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/stackedguides/CarriedProsthesis.h"
-#include "VexelCAD/library/stackedguides/Piece.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
+#include "VexelCAD/reconstructions/stackedguides/Wells.h"
 
 using namespace StackedGuideWorkflow;
 
@@ -46,6 +46,7 @@ std::unique_ptr<xReconstruction> StackedPillars::Open(const std::vector<StackedG
 Status StackedPillars::Take(StackedGuideDesign& design, Job&) {
     std::vector<xPolyData*> channels;
     const ProvisionalDesign made = Made(design);
+    design.channels = made.channels;
     for (const auto& [part, mesh] : made.meshes)
         if (part.first == CrownWorkflow::ScrewAccess) channels.push_back(mesh.get());
     xPolyDataPtr all = MakePolyData();
@@ -55,19 +56,12 @@ Status StackedPillars::Take(StackedGuideDesign& design, Job&) {
 }
 
 Status StackedPillars::FinishProsthesis(StackedGuideDesign& design, Job& job) {
-    constexpr float Far = 100;
-    if (!design.TakesProsthesis()) return {};
+    if (!design.TakesProsthesis() || design.kind == StackedGuideDesign::Kind::Natural) return {};
     auto whole = stacked::StandOnCarrier(design.Mesh(Prosthesis), LevelsOf(design), job);
     if (!whole) return tl::unexpected(whole.error());
-    std::vector<xPolyDataPtr> channels;
-    std::vector<stacked::NamedBody> ways;
-    for (const auto& [tooth, plan] : Made(design).channels)
-        for (xPolyDataPtr& part : abutments::MakeScrewChannel(plan.seat, plan.channel, Far, Far)) {
-            ways.push_back({design.sites.at(tooth).name.toStdString(), part.get()});
-            channels.push_back(std::move(part));
-        }
-    auto open = stacked::JoinPiece(whole->get(), Prosthesis.name, {}, ways, job);
+    auto open = OpenForScrews(design, whole->get(), false, job);
     if (!open) return tl::unexpected(open.error());
+    if (design.hasWells) design.Set(UnopenedProsthesis, 0, std::move(*whole));
     design.Set(Prosthesis, 0, std::move(*open));
     return {};
 }

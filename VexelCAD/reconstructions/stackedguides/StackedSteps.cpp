@@ -2,12 +2,15 @@
 
 #include "VexelCAD/reconstructions/stackedguides/AbutmentIndexes.h"
 #include "VexelCAD/reconstructions/stackedguides/GuideLimits.h"
+#include "VexelCAD/reconstructions/stackedguides/Natural.h"
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyBars.h"
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
 #include "VexelCAD/reconstructions/stackedguides/PinHoleModel.h"
 #include "VexelCAD/reconstructions/stackedguides/Reduction.h"
+#include "VexelCAD/reconstructions/stackedguides/Reinforcement.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedActs.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedPillars.h"
+#include "VexelCAD/reconstructions/stackedguides/Wells.h"
 
 using namespace StackedGuideWorkflow;
 using Roles::BlockoutSurface;
@@ -40,6 +43,18 @@ bool HasPinHoleModel(const D& design) {
 bool HasImplants(const D& design) {
     return !design.implants.empty();
 }
+bool HasWells(const D& design) {
+    return design.hasWells;
+}
+bool HasCarrier(const D& design) {
+    return !IsNatural(design);
+}
+bool MayHaveWells(const D& design) {
+    return design.TakesProsthesis() && !design.isReduction;
+}
+Act<D> TakeWells(bool take) {
+    return [take](D& design, Job&) -> Status { return design.hasWells = take, Status(); };
+}
 
 const std::map<Role, double> Planned{{BlockoutSurface, 1}, {Plane, 0.5}, {Pin, 1}, {Implant, 1}, {Sleeve, 1}};
 const std::map<Role, double> Reduced{{BoneAnatomy, 0}, {BoneBlockout, 1}, {Plane, 0.3}, {Pin, 1}, {Sleeve, 1}};
@@ -48,9 +63,10 @@ const std::map<Role, double> Pinned{{PinGuide, 0.5}, {Base, 1}, {ReducedModel, 1
                                     {Connector, 1},  {Pin, 1},  {Sleeve, 1}};
 const std::map<Role, double> Sleeved{{Base, 1},    {Platform, 1}, {ReducedModel, 1}, {SleeveSupport, 0.5},
                                      {Implant, 1}, {Sleeve, 1}};
-const std::map<Role, double> Finished{{PinGuide, 0},     {Base, 1},          {Platform, 1},     {Carrier, 1},
-                                      {BonePiece, 0},    {BoneModel, 0},     {ReducedModel, 1}, {ConnectorPins, 1},
-                                      {Prosthesis, 0.5}, {BoneProsthesis, 0}};
+const std::map<Role, double> Finished{{PinGuide, 0},       {Base, 1},           {Platform, 1},     {Carrier, 1},
+                                      {BonePiece, 0},      {BoneModel, 0},      {ReducedModel, 1}, {ConnectorPins, 1},
+                                      {Prosthesis, 0.5},   {BoneProsthesis, 0}, {Scallop, 1},      {Reinforcement, 1},
+                                      {DirudProsthesis, 0}};
 
 std::map<Role, double> With(std::map<Role, double> shown, const Role& role) {
     shown[role] = 1;
@@ -79,6 +95,7 @@ const std::vector<StackedStep>& StackedSteps::All() {
          .makes = {BlockoutSurface}, .shows = {{Model, 1}, {BlockoutSurface, 1}},
          .leave = {Blockout::Need<D>}, .sets = StackedStep::Others,
          .answers = {{0, QT_TR_NOOP("VeruraZEDOZ Standard"), SetKind(0)},
+                     {1, QT_TR_NOOP("VeruraZEDOZ Natural FP1"), SetKind(1)},
                      {2, QT_TR_NOOP("VeruraZEDOZ LITE"), SetKind(2)},
                      {3, QT_TR_NOOP("RuvodAzoza Standard"), SetKind(3)},
                      {4, QT_TR_NOOP("RuvodAzoza LITE"), SetKind(4)}}},
@@ -118,17 +135,53 @@ const std::vector<StackedStep>& StackedSteps::All() {
         {.number = ConnectorBars, .title = QT_TR_NOOP("Osteotomy Connector Bar Design"), .panel = "StackedBars",
          .makes = {Bar}, .shows = {{Base, 1}, {Platform, 1}, {ReducedModel, 0.5}, {SleeveSupport, 1}, {Bar, 1}},
          .arrive = {InitializeBars}, .leave = {AttachBars}, .when = IsNotLite},
+        {.number = NaturalUndercut, .title = QT_TR_NOOP("Natural FP1 Undercut"), .panel = "StackedNaturalBlockout",
+         .makes = {NaturalAnatomy, NaturalBlockout}, .shows = {{NaturalAnatomy, 1}, {NaturalBlockout, 1}},
+         .arrive = {CreateNaturalAnatomy}, .leave = {CreateNaturalShell}, .when = IsNatural, .sets = StackedStep::Others},
         {.number = ProsthesisEdit, .title = QT_TR_NOOP("Prosthesis Edit"), .panel = "StackedProsthesis",
-         .makes = {}, .shows = {{Prosthesis, 1}, {Implant, 1}}, .arrive = {NeedProsthesis}, .leave = {NeedProsthesisDown},
+         .makes = {NaturalShell}, .shows = {{Prosthesis, 1}, {Implant, 1}}, .arrive = {NeedProsthesis}, .leave = {NeedProsthesisDown},
          .when = HasProsthesis},
+        {.number = NaturalUndercutEdit, .title = QT_TR_NOOP("Natural FP1 Undercut Edit"), .panel = "StackedNaturalShell",
+         .makes = {}, .shows = {{NaturalShell, 1}, {Prosthesis, 1}, {Plane, 0.5}},
+         .leave = {CreateScallopGuide}, .when = IsNatural, .sets = StackedStep::Others},
+        {.number = ScallopGuideEdit, .title = QT_TR_NOOP("Scallop Guide Edit"), .panel = "StackedScallop",
+         .makes = {Scallop}, .shows = {{Scallop, 1}, {Prosthesis, 0.5}}, .when = IsNatural, .sets = StackedStep::Others},
+        {.number = ScallopGuideOutline, .title = QT_TR_NOOP("Scallop Guide Outline"), .panel = "StackedOutline",
+         .makes = {ScallopPlane}, .shows = {{Scallop, 1}, {ScallopPlane, 0.5}, {Connector, 1}},
+         .arrive = {ShowScallopPlane}, .leave = {AttachScallopOutline}, .when = IsNatural, .sets = StackedStep::Others},
         {.number = PillarConstruction, .title = QT_TR_NOOP("Pillar Construction"), .panel = "",
-         .makes = {Pillars}, .shows = {{Prosthesis, 1}, {Carrier, 1}, {Implant, 1}},
+         .makes = {Pillars, UnopenedProsthesis}, .shows = {{Prosthesis, 1}, {Carrier, 1}, {Implant, 1}},
          .leave = {StackedPillars::Take, StackedPillars::FinishProsthesis}, .when = HasImplants,
+         .answers = {{0, nullptr, TakeWells(false)},
+                     {1, QT_TR_NOOP("Z2O Well Design"), TakeWells(true), MayHaveWells}},
          .guest = StackedPillars::Open},
+        {.number = Z2OWellDesign, .title = QT_TR_NOOP("Z2O Well Design"), .panel = "StackedWells",
+         .makes = {Well}, .shows = {{Prosthesis, 0.5}, {Well, 1}}, .arrive = {InitializeWells}, .when = HasWells,
+         .sets = StackedStep::Others},
+        {.number = ReinforcementPlaneStep, .title = QT_TR_NOOP("Prosthesis Reinforcement Plane"),
+         .panel = "StackedReinforcementPlane", .makes = {ReinforcementPlane},
+         .shows = {{Prosthesis, 1}, {Pillars, 1}, {ReinforcementPlane, 0.5}}, .arrive = {CreateReinforcementPlane},
+         .leave = {CreateReinforcementRings}, .when = IsNatural, .sets = StackedStep::Others},
+        {.number = ReinforcementOutline, .title = QT_TR_NOOP("Prosthesis Reinforcement Outline"), .panel = "StackedOutline",
+         .makes = {Reinforcement}, .shows = {{Prosthesis, 0.5}, {Reinforcement, 1}, {ReinforcementPlane, 0.5}},
+         .leave = {CreateReinforcementSlot}, .when = IsNatural, .sets = StackedStep::Others},
+        {.number = ReinforcementProsthesisEdit, .title = QT_TR_NOOP("Prosthesis Edit"), .panel = "StackedNaturalProsthesis",
+         .makes = {ReinforcementSlot}, .shows = {{Prosthesis, 1}, {ReinforcementSlot, 1}, {Pillars, 1}},
+         .when = IsNatural, .sets = StackedStep::Others},
+        {.number = ProsthesisConnectorBars, .title = QT_TR_NOOP("Prosthesis Connector Bar Design"), .panel = "StackedGuides",
+         .makes = {ProsthesisBar}, .shows = {{Prosthesis, 1}, {Base, 1}, {Connector, 1}, {ProsthesisBar, 1}},
+         .arrive = {InitializeProsthesisBars}, .leave = {FinishNaturalProsthesis}, .when = IsNatural,
+         .sets = StackedStep::Others},
+        {.number = ProsthesisReinforcementBars, .title = QT_TR_NOOP("Prosthesis Reinforcement Bar Design"),
+         .panel = "StackedGuides", .makes = {ReinforcementBar, DirudProsthesis},
+         .shows = {{Reinforcement, 1}, {ReinforcementBar, 1}}, .arrive = {InitializeReinforcementBar},
+         .leave = {FinishReinforcement}, .when = IsNatural, .sets = StackedStep::Others,
+         .answers = {{0, QT_TR_NOOP("Next Step"), WithModel(false)},
+                     {1, QT_TR_NOOP("Select Pin Hole Model"), WithModel(true)}}},
         {.number = CarrierOutline, .title = QT_TR_NOOP("Carrier Guide Outline"), .panel = "StackedOutline",
          .makes = {CarrierPlane},
          .shows = {{Base, 1}, {Carrier, 1}, {ReducedModel, 1}, {SleeveSupport, 0.5}, {Prosthesis, 0.3}, {CarrierPlane, 0.3}},
-         .arrive = {ShowCarrierPlane}, .leave = {AttachOutline}, .sets = StackedStep::Others},
+         .arrive = {ShowCarrierPlane}, .leave = {AttachOutline}, .when = HasCarrier, .sets = StackedStep::Others},
         {.number = CarrierOutline, .title = QT_TR_NOOP("Carrier Guide Outline"), .panel = "StackedOutline",
          .makes = {CarrierPlane},
          .shows = {{Base, 1}, {ReducedModel, 1}, {SleeveSupport, 0.5}, {Prosthesis, 0.3}, {CarrierPlane, 0.3}},
@@ -142,7 +195,8 @@ const std::vector<StackedStep>& StackedSteps::All() {
         {.number = CarrierModelation, .title = QT_TR_NOOP("Carrier Guide Modelation"), .panel = "StackedCarrier",
          .makes = {Cone, Index},
          .shows = {{Base, 1}, {Carrier, 1}, {Prosthesis, 0.5}, {Cone, 1}, {Index, 1}, {Pillars, 1}},
-         .arrive = {OpenCarrier, InitializeIndexes}, .leave = {AttachCarrierCones, SubtractIndexes}, .sets = StackedStep::Others,
+         .arrive = {OpenCarrier, InitializeIndexes},
+         .leave = {AttachCarrierCones, SubtractIndexes, MakeSecondProsthesis}, .when = HasCarrier, .sets = StackedStep::Others,
          .answers = {{0, QT_TR_NOOP("Next Step"), WithModel(false)},
                      {1, QT_TR_NOOP("Select Pin Hole Model"), WithModel(true)}}},
         {.number = CarrierModelation, .title = QT_TR_NOOP("Carrier Guide Modelation"), .panel = "StackedCarrier",
@@ -175,20 +229,25 @@ Workflow<StackedGuideDesign> StackedSteps::MakeTable(bool isReduction) {
         if (answers.empty()) answers.push_back({0, QT_TR_NOOP("Next Step"), {}});
         constexpr int Apart = 10;  // between the choices of one answer that lead to different steps
         for (std::size_t next = i + 1; next < steps.size(); ++next) {
-            const bool isSure = !steps[next].when && next == i + 1;
-            for (const auto& [choice, label, take] : answers) {
+            const auto sameAs = [&](const StackedStep& step) { return step.when && step.when == steps[next].when; };
+            if (std::any_of(steps.begin() + i + 1, steps.begin() + next, sameAs)) continue;  // that comes first
+            const bool isAlways = !steps[next].when || sameAs(here);                         // it has led here, too
+            const bool isSure = isAlways && next == i + 1;
+            for (const auto& [choice, label, take, isOpen] : answers) {
                 std::vector<Act<D>> acts = here.leave;
                 if (take) acts.insert(acts.begin(), take);
                 acts.insert(acts.end(), steps[next].arrive.begin(), steps[next].arrive.end());
-                table.next(choice + Apart * static_cast<int>(next - i - 1), steps[next].number, label, acts);
-                if (isSure) continue;
-                table.when([=, between = std::vector(steps.begin() + i + 1, steps.begin() + next), to = steps[next],
-                            take = take](const D& design) {
+                table.next(choice + Apart * static_cast<int>(next - i - 1), steps[next].number,
+                           label ? label : steps[next].title, acts);
+                if (isSure && !isOpen) continue;
+                table.when([=, isOpen = isOpen, between = std::vector(steps.begin() + i + 1, steps.begin() + next),
+                            to = steps[next], take = take](const D& design) {
                     D asked = design;
-                    return (!take || take(asked, Job::Silent())) && Follows(asked, between, to);
+                    return (!isOpen || isOpen(design)) && (!take || take(asked, Job::Silent())) &&
+                           Follows(asked, between, to);
                 });
             }
-            if (!steps[next].when) break;
+            if (isAlways) break;
         }
     }
     return table;

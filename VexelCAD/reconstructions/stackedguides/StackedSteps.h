@@ -9,8 +9,9 @@ struct StackedStep {
     /// A question that the ways on ask: each answer is a way of its own.
     struct Answer {
         int choice;
-        const char* label;
+        const char* label;             ///< null: the title of the step to which it leads
         Act<StackedGuideDesign> take;  ///< first of all; also tells which steps follow
+        Condition when = nullptr;      ///< null: always
     };
     enum Sets { All, Reduction, Others };
 

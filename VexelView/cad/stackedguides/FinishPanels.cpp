@@ -11,6 +11,7 @@
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
+#include "VexelView/cad/stackedguides/SplitProstheses.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/ListStates.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
@@ -22,6 +23,7 @@
 #include "foundation/study/ReadableName.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/Succeeded.h"
 
 using namespace StackedGuideWorkflow;
 
@@ -168,11 +170,16 @@ ExportGuidesPanel::ExportGuidesPanel(Reconstruction<StackedGuideDesign>& workflo
 void ExportGuidesPanel::Write() {
     const StackedGuideDesign design = Design();
     if (!MayLeave(design, m_form)) return;
+    const auto split = SplitProstheses(m_workflow, design);
+    if (!Succeeded(split, tr("Export Data"))) return;
     std::vector<ExportPart> parts;
     for (const auto& [role, name] : GuidesToExport(design))
-        for (const int body : BodiesOf(design, role))
-            parts.push_back(ExportPart::Stl(QString(name + SitesText(design, {role, body})).replace(' ', '_'),
-                                            design.Shared(role, body)));
+        for (const int body : BodiesOf(design, role)) {
+            const QString file = QString(name + SitesText(design, {role, body})).replace(' ', '_');
+            const auto own = split->find(role);
+            if (own != split->end()) parts.push_back(ExportPart::Stl(file + "_teeth", own->second.teeth));
+            parts.push_back(ExportPart::Stl(file, own == split->end() ? design.Shared(role, body) : own->second.base));
+        }
     parts.push_back(ExportPart::Stl(QString(Plane.name).replace(' ', '_'), design.Shared(Plane)));
     ExportParts(m_workflow, parts, m_form);
 }

@@ -22,6 +22,12 @@ using namespace StackedGuideWorkflow;
 GuidesPanel::GuidesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
     : StackedPanel(workflow, form, parent) {
     const StackedGuideDesign design = Design();
+    if (HolderIn(design.step)) {  // its bars belong to no guide
+        AddBars();
+        m_items->addStretch();
+        ShowBars();
+        return;
+    }
     const bool hasBars = design.kind != StackedGuideDesign::Kind::Lite;
     if (hasBars) page::Section(m_items, "lblGuides", tr("Guides"));
     m_guides = new PlacedList("lstGuides", *m_items);
@@ -65,7 +71,7 @@ GuidesPanel::~GuidesPanel() {
 }
 
 void GuidesPanel::AddBars() {
-    page::Section(m_items, "lblConnectors", tr("Connectors"));
+    if (m_guides) page::Section(m_items, "lblConnectors", tr("Connectors"));
     m_bars = new PlacedList("lstBars", *m_items);
     m_barParams.AddConnector.InvokeCallback = [this] {
         dispatch([this] {
@@ -90,7 +96,9 @@ void GuidesPanel::AddBars() {
 }
 
 int GuidesPanel::Guide() const {
-    const auto guides = Design().guides;
+    const StackedGuideDesign design = Design();
+    if (const int holder = HolderIn(design.step)) return holder;
+    const auto& guides = design.guides;
     const auto row = static_cast<std::size_t>(m_guides->currentRow());
     return row < guides.size() ? guides[row].number : 0;
 }
@@ -129,7 +137,7 @@ void GuidesPanel::EditBar() {
     const auto row = static_cast<std::size_t>(m_bars->currentRow());
     if (row >= bars.size()) return EndStepTool<xBarConstructionWidget>();
     const int number = bars[row];
-    if (auto* const tool = StartStepTool<xBarConstructionWidget>(Find(Bar, number)))
+    if (auto* const tool = StartStepTool<xBarConstructionWidget>(Find(BarRole(number), number)))
         StartLaying(
             m_workflow, *tool,
             [number](const StackedGuideDesign& design) {

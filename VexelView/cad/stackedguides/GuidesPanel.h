@@ -23,7 +23,7 @@ class StackedBarsParams : public QObject {
 };
 
 /// Which osteotomy guides there are, which sleeves each of them holds, and in sets that aren't Lite the connectors that
-/// join these.
+/// join these. Where bars belong to the prosthesis, only these.
 class GuidesPanel : public StackedPanel {
 public:
     GuidesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent);
@@ -46,6 +46,6 @@ private:
     StackedBarsParams m_barParams;
     PlacedList* m_guides = nullptr;
     PlacedList* m_bars = nullptr;  ///< null where there are none
-    QListWidget* m_sites;
+    QListWidget* m_sites = nullptr;
     std::vector<int> m_numbers;  ///< of the sites in the list
 };

@@ -2,6 +2,8 @@
 
 #include <QVBoxLayout>
 
+#include "VexelCAD/reconstructions/stackedguides/Natural.h"
+#include "VexelCAD/reconstructions/stackedguides/Reinforcement.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelView/cad/workflows/StepTool.h"
 
@@ -10,16 +12,23 @@ using namespace StackedGuideWorkflow;
 OutlinePanel::OutlinePanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
     : StackedPanel(workflow, form, parent) {
     const StackedGuideDesign design = Design();
-    m_params.SetToleranceOffsetEmit(design.outlineTolerance, false);
+    const bool strengthens = design.step == ReinforcementOutline, isScallop = design.step == ScallopGuideOutline;
+    m_params.SetToleranceOffsetEmit(strengthens ? design.reinforcementTolerance : design.outlineTolerance, false);
+    m_params.SetToleranceOffsetVisible(!isScallop);
+    if (strengthens || isScallop)
+        m_params.SetHelpText(strengthens ? tr("Draw the border of the slot for the reinforcement, on the plane.")
+                                         : tr("Draw the border of the guide around the ridge, on the plane."));
+    const std::vector<ml::vec3f>& outline = strengthens ? design.reinforcementOutline : design.outline;
     m_params.ResetCurve.InvokeCallback = [this] {
         if (Tool()) Tool()->GetArea().ClearSelection();
     };
-    auto* const tool = StartStepTool<xDrawSurgicalGuideWidget>(Find(CarrierPlane));
+    auto* const tool = StartStepTool<xDrawSurgicalGuideWidget>(Find(strengthens ? ReinforcementPlane
+                                                                    : isScallop ? ScallopPlane
+                                                                                : CarrierPlane));
     constexpr std::size_t Handles = 24;
-    if (tool && design.outline.size() > Handles) {
+    if (tool && outline.size() > Handles) {
         std::vector<ml::vec3d> places;
-        for (std::size_t i = 0; i < Handles; ++i)
-            places.emplace_back(design.outline[i * design.outline.size() / Handles]);
+        for (std::size_t i = 0; i < Handles; ++i) places.emplace_back(outline[i * outline.size() / Handles]);
         tool->GetArea().GetCurve().SetControlPoints(places, true);
     }
     AddControls(m_params);
@@ -40,5 +49,5 @@ bool OutlinePanel::MayGoOn() {
     std::vector<ml::vec3f> outline;
     if (Tool() && Tool()->GetArea().IsSelectionValid())
         if (const auto borders = Tool()->GetArea().GetBorders(); !borders.empty()) outline = borders.front().front();
-    return Change(tr("Carrier Guide Outline"), {SetOutline(outline, m_params.ToleranceOffset.Value)});
+    return Change(tr("Prosthesis Outline"), {SetOutline(outline, m_params.ToleranceOffset.Value)});
 }

@@ -4,8 +4,8 @@
 #include "VexelCAD/reconstructions/stackedguides/Reduction.h"
 #include "VexelCAD/tools/bars/xBarConstructionWidget.h"
 #include "VexelView/cad/stackedguides/ChooseProsthesis.h"
+#include "VexelView/cad/stackedguides/OtherBlockout.h"
 #include "VexelView/cad/stackedguides/StartLaying.h"
-#include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/window/TMainForm.h"
@@ -17,19 +17,8 @@ using namespace StackedGuideWorkflow;
 namespace {
 
 QWidget* MakeBonePanel(xReconstruction& workflow, TMainForm&, QWidget* parent) {
-    using Surface = BlockoutPanel::Surface;
-    const auto get = [&workflow](int) {
-        return static_cast<const StackedGuideDesign&>(*workflow.Take().front()).boneBlockout;
-    };
-    const auto set = [](int, const TBlockoutParams& params, Surface surface) {
-        return Workflow<StackedGuideDesign>::Any([=](StackedGuideDesign& design, Job& job) -> Status {
-            design.boneBlockout = params;
-            if (surface == Surface::Make) return BlockOutBone(design, Blockout::Make<StackedGuideDesign>, job);
-            if (surface == Surface::Delete) design.meshes.erase({BoneBlockout, 0});
-            return {};
-        });
-    };
-    return new BlockoutPanel(workflow, {get, set, {}, BoneAnatomy, BoneBlockout}, parent);
+    return MakeOtherBlockout(workflow, &StackedGuideDesign::boneBlockout, BoneAnatomy, BoneBlockout, BlockOutBone, {},
+                             parent);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/engine/WithoutScraps.h"
+#include "VexelCAD/reconstructions/stackedguides/Natural.h"
 #include "VexelView/cad/guides/GuidePanel.h"
 #include "VexelView/cad/guides/GuideSupports.h"
 #include "VexelView/cad/stackedguides/SourceChoice.h"
@@ -21,7 +22,7 @@ ScanPanel::ScanPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& fo
                          {.name = "cmbScan",
                           .import = tr("Import Blockout Model"),
                           .kind = design.jaw == xDocument::Maxilla ? SourceScans::UpperJaw : SourceScans::LowerJaw,
-                          .now = design.Shared(Roles::Model),
+                          .now = design.Shared(design.step == NaturalUndercut ? NaturalAnatomy : Roles::Model),
                           .take = [this](const MeshPtr& scan, const auto& originals) { return Take(scan, originals); }},
                          form, this));
     OpenTools();
@@ -42,6 +43,12 @@ bool ScanPanel::MayGoOn() {
 
 bool ScanPanel::Take(const MeshPtr& scan, const std::vector<TSurface*>& originals) {
     const QString what = tr("Select Object");
+    if (Design().step == NaturalUndercut) {
+        delete std::exchange(m_tools, nullptr);
+        const bool isTaken = Change(what, {SetNaturalAnatomy(WithoutScraps(scan))});
+        OpenTools();
+        return isTaken;
+    }
     // A surface that isn't in the plan is for the same jaw.
     const bool isUpper =
         originals.empty() ? Design().jaw == xDocument::Maxilla : IsForUpperJaw(m_form, *originals.front());

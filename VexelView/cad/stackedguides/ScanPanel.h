@@ -5,7 +5,7 @@
 
 class TSurface;
 
-/// The scan on which all guides are made, above what the step does with it.
+/// The scan on which all guides are made, or for one step the surface of its own, above what the step does with it.
 class ScanPanel : public StackedPanel, public AsksBeforeNext {
 public:
     /// `tools`: the panel for that.

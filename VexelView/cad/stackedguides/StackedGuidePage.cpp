@@ -15,6 +15,7 @@
 #include "VexelView/cad/stackedguides/FinishPanels.h"
 #include "VexelView/cad/stackedguides/GuidesPanel.h"
 #include "VexelView/cad/stackedguides/IndexesPanel.h"
+#include "VexelView/cad/stackedguides/NaturalPanels.h"
 #include "VexelView/cad/stackedguides/OutlinePanel.h"
 #include "VexelView/cad/stackedguides/PlanesPanel.h"
 #include "VexelView/cad/stackedguides/ReductionPanels.h"
@@ -105,7 +106,9 @@ void RegisterStackedGuides() {
     RegisterBlockoutPanel<StackedGuideDesign>("StackedBlockoutTools");
     RegisterScanPanel("StackedObject", "ObjectEdit");
     RegisterScanPanel("StackedBlockout", "StackedBlockoutTools");
+    RegisterScanPanel("StackedNaturalBlockout", "StackedNaturalBlockoutTools");
     RegisterReductionPanels();
+    RegisterNaturalPanels();
     RegisterPanel<GuidesPanel>("StackedGuides");
     RegisterPanel<PlanesPanel>("StackedPlanes");
     RegisterPanel<ShellPanel>("StackedShell");

@@ -123,6 +123,7 @@ BlockoutPanel::BlockoutPanel(xReconstruction& workflow, Access access, QWidget* 
     if (const auto& limits = m_access.thickness) {
         params::Number<float>& thickness = m_params.MinimalThickness;
         std::tie(thickness.Min, thickness.Max, thickness.Step) = std::tie(limits->least, limits->most, limits->step);
+        if (limits->label) thickness.Label = tr(limits->label);
     }
     column->addWidget(m_controls = new TActiveToolWidget(&m_params, this));
     column->addStretch();

@@ -55,6 +55,7 @@ public:
     enum class Surface { Make, Delete, Leave };
     struct Thickness {
         float least = 0.1f, most = 2, step = 0.05f;
+        const char* label = nullptr;  ///< untranslated; null: the usual one
     };
     struct Access {
         std::function<TBlockoutParams(int jaw)> get;

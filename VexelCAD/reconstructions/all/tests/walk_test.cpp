@@ -49,6 +49,7 @@
 #include "VexelCAD/reconstructions/splints/TMJDiagnosis.h"
 #include "VexelCAD/reconstructions/splints/TryInGuide.h"
 #include "VexelCAD/reconstructions/stackedguides/Reduction.h"
+#include "VexelCAD/reconstructions/stackedguides/StackedActs.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
@@ -457,11 +458,20 @@ Cases StackedGuide() {
     return {material};
 }
 
-/// What is chosen for the printed bone.
+/// What is chosen for the printed bone, and stands on the base.
 const MeshPtr& BoneTeeth() {
     static const MeshPtr teeth =
         ToMesh(phantom::Head().Waxup({.teeth = {46, 45, 44, 43, 42, 41, 31, 32, 33, 34, 35, 36}}));
     return teeth;
+}
+
+/// Also one whose prosthesis asks for another kind of guides, see "StackedPlanes".
+Cases StackedGuides() {
+    Cases cases = StackedGuide();
+    cases.push_back(cases.front());
+    cases.back().name = "natural";
+    cases.back().prosthesis = BoneTeeth();
+    return cases;
 }
 
 Status ChangeStacked(xReconstruction& workflow, const Act<StackedGuideDesign>& act) {
@@ -492,6 +502,9 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"StackedPlanes",
      [](xReconstruction& workflow) {
          const ml::vec3d& at = Pinned().level.origin;
+         const MeshPtr prosthesis = workflow.Take().front()->Shared(StackedGuideWorkflow::Prosthesis);
+         if (prosthesis && prosthesis->GetHash(0) == BoneTeeth()->GetHash(0))
+             if (Status kind = ChangeStacked(workflow, StackedGuideWorkflow::SetKind(1)); !kind) return kind;
          return ChangeStacked(
              workflow, StackedGuideWorkflow::SetPlane({at + ml::vec3d(20, 20, 0), at + ml::vec3d(-20, 20, 0),
                                                        at + ml::vec3d(-20, -20, 0), at + ml::vec3d(20, -20, 0)}));
@@ -915,7 +928,7 @@ const std::map<QString, std::function<Cases()>> Own{
      [] {
          return Cases{{"bone", {}, MakeArch({.triangles = 15'000, .closed = true}), nullptr}};
      }},
-    {StackedGuideWorkflow::Table().element, StackedGuide},
+    {StackedGuideWorkflow::Table().element, StackedGuides},
     {StackedGuideWorkflow::ReductionTable().element, StackedGuide},
     {TeethLibraryWorkflow::Table.element, [] { return Cases{BothJaws({}, phantom::Head(), 40'000)}; }},
     {SegmentationWorkflow::Table.element, [] { return Cases{BothJaws({}, phantom::Head(), 40'000)}; }}};

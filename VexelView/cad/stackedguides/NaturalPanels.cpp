@@ -1,0 +1,87 @@
+#include "VexelView/cad/stackedguides/NaturalPanels.h"
+
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/reconstructions/stackedguides/Natural.h"
+#include "VexelCAD/reconstructions/stackedguides/Reinforcement.h"
+#include "VexelCAD/reconstructions/stackedguides/Wells.h"
+#include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/stackedguides/xVadoraPluginCuttingPlanesWidget.h"
+#include "VexelCAD/tools/stackedguides/xVadoraPluginDIRUDPillarsWidget.h"
+#include "VexelView/cad/stackedguides/OtherBlockout.h"
+#include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/cad/workflows/ToolPage.h"
+
+using namespace StackedGuideWorkflow;
+using PlaneTool = xVadoraPluginCuttingPlanesWidget;
+using WellTool = xVadoraPluginDIRUDPillarsWidget;
+
+ReinforcementPlanePanel::ReinforcementPlanePanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form,
+                                                 QWidget* parent)
+    : StackedPanel(workflow, form, parent) {
+    m_params.SetProsthesisReinforcementThicknessEmit(Design().reinforcementThickness, false);
+    m_params.ProsthesisReinforcementThickness.ChangedCallback = [this](float now, float) {
+        const Act<StackedGuideDesign> take = [now](StackedGuideDesign& design, Job&) -> Status {
+            design.reinforcementThickness = now;
+            return {};
+        };
+        dispatch([this, take] {
+            Change(tr("Prosthesis Reinforcement Thickness"), {take});
+            ShowFaces();
+        });
+    };
+    AddControls(m_params);
+    m_items->addStretch();
+    StartStepTool<PlaneTool>(Find(ReinforcementPlane));
+    ShowFaces();
+}
+
+ReinforcementPlanePanel::~ReinforcementPlanePanel() {
+    EndStepTool<PlaneTool>();
+    for (QWidget* const controls : m_controls) delete controls;
+}
+
+void ReinforcementPlanePanel::ShowFaces() const {
+    const StackedGuideDesign design = Design();
+    const double half = design.reinforcementThickness / 2;
+    if (auto* const tool = FindStepTool<PlaneTool>()) tool->SetHeights({-half, half}, design.up);
+}
+
+static void StartWells(xReconstruction& workflow, int, xToolBase& tool) {
+    for (const auto& [tooth, plan] : static_cast<const StackedGuideDesign&>(*workflow.Take().front()).channels)
+        if (xMeshLabel* const well = workflow.Find({Well, tooth}))
+            static_cast<WellTool&>(tool).Add(well, ml::vec3d(plan.seat.axis));
+}
+
+void RegisterNaturalPanels() {
+    RegisterMeshTool<WellTool>();
+    WorkflowPanels::Register("StackedReinforcementPlane",
+                             [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+                                 return new ReinforcementPlanePanel(
+                                     dynamic_cast<Reconstruction<StackedGuideDesign>&>(workflow), form, parent);
+                             });
+    WorkflowPanels::Register(
+        "StackedNaturalBlockoutTools", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+            return MakeOtherBlockout(workflow, &StackedGuideDesign::naturalBlockout, NaturalAnatomy, NaturalBlockout,
+                                     BlockOutNatural,
+                                     BlockoutPanel::Thickness{0.1f, 5, 0.01f, QT_TR_NOOP("Shell Thickness")}, parent);
+        });
+    for (const auto& [panel, role] : {std::pair("StackedNaturalShell", NaturalShell),
+                                      {"StackedScallop", Scallop},
+                                      {"StackedNaturalProsthesis", Prosthesis}})
+        RegisterToolPage(panel, {.object = [role = role](const xReconstruction& workflow, int jaw) -> xVisualObject* {
+                                     return workflow.Find({role, 0}, jaw);
+                                 },
+                                 .panel = MakeEditPanel});
+    RegisterToolPage(
+        "StackedWells",
+        {.tool = WellTool::Kind,
+         .object = [](const xReconstruction& workflow, int jaw) -> xVisualObject* {
+             for (const auto& [tooth, plan] : static_cast<const StackedGuideDesign&>(*workflow.Take().front()).channels)
+                 if (auto* const well = workflow.Find({Well, tooth}, jaw)) return well;
+             return nullptr;
+         },
+         .started = StartWells});
+}
