@@ -111,6 +111,7 @@ Status FinishNaturalProsthesis(StackedGuideDesign& design, Job& job) {
     if (Status joined = Join(design, PieceOf(Prosthesis), added, job); !joined) return joined;
     auto slotted = SolidChain(design.Mesh(Prosthesis), 1, job)
                        .Subtract(ReinforcementSlot.name, design.Mesh(ReinforcementSlot))
+                       .DropSmall(ReinforcementSlot.name, Same)
                        .Take();
     if (!slotted) return tl::unexpected(slotted.error());
     if ((*slotted)->GetNumberOfRegions() > 1)

@@ -81,6 +81,10 @@ Result<std::vector<StackedGuideDesign>> Begin(const WorkflowCase& material, bool
     TakePlan(design, *material.stackedPlan);
     design.meshes[{Model, 0}] = scan;
     if (material.prosthesis) design.meshes[{Prosthesis, 0}] = material.prosthesis;
+    design.isKindKnown = material.stackedPlan->kind.has_value();
+    if (design.isKindKnown)
+        if (Status set = SetKind(*material.stackedPlan->kind)(design, Job::Silent()); !set)
+            return tl::unexpected(set.error());
     return std::vector{design};
 }
 

@@ -16,6 +16,7 @@ struct StackedGuideDesign : Design {
     TBlockoutParams naturalBlockout = {.MinimalThickness = 1.5f};  ///< of what the scallop guide grows over
     bool isReduction = false;                                      ///< a set for taking bone away
     Kind kind = Kind::Standard;
+    bool isKindKnown = false;  ///< from the beginning
     bool isCombined = false;
     bool pillarsOnly = false;  ///< in a set for taking bone away: no prosthesis is made for it
     StackedSites sites;
@@ -56,6 +57,7 @@ struct StackedGuideDesign : Design {
         field("BoneReduction", &StackedGuideDesign::isReduction);
         field("NaturalBlockoutReconstruction", &StackedGuideDesign::naturalBlockout);
         field("Mode", &StackedGuideDesign::kind);
+        field("PredefinedMode", &StackedGuideDesign::isKindKnown);
         field("RuvodAzoza", &StackedGuideDesign::isCombined);
         field("PillarsOnly", &StackedGuideDesign::pillarsOnly);
         field("SupportsMap", &StackedGuideDesign::sites);

@@ -84,6 +84,7 @@ struct StackedText {
 /// What is planned, for a jaw.
 struct StackedPlan {
     StackedSites sites;
+    std::optional<int> kind = {};  ///< of guides, if the user was asked before: see StackedGuideWorkflow::KindOf
     std::map<Part, MeshPtr> bodies;  ///< of the roles in StackedGuideWorkflow.h
     ToothImplants implants;
     /// Pins count on with each change of the plan: here they get the numbers back that they have in a design.

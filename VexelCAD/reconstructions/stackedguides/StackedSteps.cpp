@@ -43,6 +43,12 @@ bool HasPinHoleModel(const D& design) {
 bool HasImplants(const D& design) {
     return !design.implants.empty();
 }
+bool KnowsKind(const D& design) {
+    return design.isKindKnown;
+}
+bool AsksKind(const D& design) {
+    return !KnowsKind(design);
+}
 bool HasWells(const D& design) {
     return design.hasWells;
 }
@@ -94,11 +100,12 @@ const std::vector<StackedStep>& StackedSteps::All() {
         {.number = PathOfInsertion, .title = QT_TR_NOOP("Pin Guide Path of Insertion"), .panel = "StackedBlockout",
          .makes = {BlockoutSurface}, .shows = {{Model, 1}, {BlockoutSurface, 1}},
          .leave = {Blockout::Need<D>}, .sets = StackedStep::Others,
-         .answers = {{0, QT_TR_NOOP("VeruraZEDOZ Standard"), SetKind(0)},
-                     {1, QT_TR_NOOP("VeruraZEDOZ Natural FP1"), SetKind(1)},
-                     {2, QT_TR_NOOP("VeruraZEDOZ LITE"), SetKind(2)},
-                     {3, QT_TR_NOOP("RuvodAzoza Standard"), SetKind(3)},
-                     {4, QT_TR_NOOP("RuvodAzoza LITE"), SetKind(4)}}},
+         .answers = {{0, QT_TR_NOOP("VeruraZEDOZ Standard"), SetKind(0), AsksKind},
+                     {1, QT_TR_NOOP("VeruraZEDOZ Natural FP1"), SetKind(1), AsksKind},
+                     {2, QT_TR_NOOP("VeruraZEDOZ LITE"), SetKind(2), AsksKind},
+                     {3, QT_TR_NOOP("RuvodAzoza Standard"), SetKind(3), AsksKind},
+                     {4, QT_TR_NOOP("RuvodAzoza LITE"), SetKind(4), AsksKind},
+                     {5, QT_TR_NOOP("Next Step"), {}, KnowsKind}}},
         {.number = PathOfInsertion, .title = QT_TR_NOOP("Pin Guide Path of Insertion"), .panel = "StackedBlockout",
          .makes = {BlockoutSurface}, .shows = {{Model, 1}, {BlockoutSurface, 1}},
          .leave = {SetKind(0), Blockout::Need<D>}, .sets = StackedStep::Reduction},

@@ -11,6 +11,7 @@
 #include "VexelView/cad/guides/GuideSupports.h"
 #include "VexelView/cad/stackedguides/BarsPanel.h"
 #include "VexelView/cad/stackedguides/CarrierPanel.h"
+#include "VexelView/cad/stackedguides/ChooseProsthesis.h"
 #include "VexelView/cad/stackedguides/ConesPanel.h"
 #include "VexelView/cad/stackedguides/FinishPanels.h"
 #include "VexelView/cad/stackedguides/GuidesPanel.h"
@@ -23,7 +24,6 @@
 #include "VexelView/cad/stackedguides/ShellPanel.h"
 #include "VexelView/cad/stackedguides/StackedMaterial.h"
 #include "VexelView/cad/stackedguides/SupportPanels.h"
-#include "VexelView/cad/workflows/AskForMesh.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
@@ -54,9 +54,9 @@ std::optional<int> Choose(const std::vector<xReconstruction*>& known, TMainForm&
 }
 
 /// The plan's one is there already.
-bool MayTakeProsthesis(xReconstruction& workflow) {
-    const QString title = QObject::tr("Import Prosthesis");
-    const MeshPtr prosthesis = AskForMesh(title);
+bool MayTakeProsthesis(xReconstruction& workflow, TMainForm& form) {
+    const QString title = QObject::tr("Select Prosthesis");
+    const MeshPtr prosthesis = ChooseProsthesis(title, QObject::tr("Import Prosthesis"), form);
     if (prosthesis)
         return Succeeded(workflow.Change(title, {Workflow<StackedGuideDesign>::Any(SetProsthesis(prosthesis))}), title);
     xError::ShowError(QObject::tr("Prosthesis has to be selected first."), QObject::tr("Wizard Error"));
@@ -66,10 +66,10 @@ bool MayTakeProsthesis(xReconstruction& workflow) {
 /// The pins of the plan have to fit the kind of guide, which may need a prosthesis.
 bool MayTake(xReconstruction& workflow, TMainForm& form, int choice) {
     const StackedGuideDesign design = dynamic_cast<Reconstruction<StackedGuideDesign>&>(workflow).Take().front();
-    if (NeedsProsthesis(design, workflow.GetWizardStep(), choice)) return MayTakeProsthesis(workflow);
+    if (NeedsProsthesis(design, workflow.GetWizardStep(), choice)) return MayTakeProsthesis(workflow, form);
     if (design.isReduction && workflow.GetWizardStep() == CreatePinGuide) return ChooseBoneProsthesis(workflow, form);
     if (workflow.GetWizardStep() != PathOfInsertion) return true;
-    const QString unfit = FindUnfitPins(design, KindOf(design, choice).first);
+    const QString unfit = FindUnfitPins(design, design.isKindKnown ? design.kind : KindOf(design, choice).first);
     if (!unfit.isEmpty()) xError::ShowError(unfit, QObject::tr("Error"));
     return unfit.isEmpty();
 }
@@ -142,7 +142,8 @@ void RegisterStackedGuides() {
             tabs.addTabButton(TabWidgetTab::Design, set.name, set.name, set.tab, Icon("ik_guide"));
             TWorkflowPage::Add(
                 form, {.layout = set.layout, .tab = set.tab, .autosave = false, .cadMode = TMode::CAD_PLUGINS},
-                {set.table.element, [&form] { return stackedmaterial::Take(form); },
+                {set.table.element,
+                 [&form, asks = set.layout == _WIZARD_CAD_VADORA_PLUGIN] { return stackedmaterial::Take(form, asks); },
                  [&form](const auto& known) { return Choose(known, form); },
                  [&form](const xReconstruction& workflow) { stackedmaterial::KeepSources(workflow, form); }});
         }

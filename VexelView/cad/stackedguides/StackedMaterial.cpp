@@ -8,6 +8,7 @@
 #include "VexelView/cad/guides/GuidePanel.h"
 #include "VexelView/cad/guides/GuideSupports.h"
 #include "VexelView/cad/sandbox/PlanObjects.h"
+#include "VexelView/cad/stackedguides/TVadoraPluginGuideTypeSelectionWidget.h"
 #include "VexelView/cad/workflows/DesignSources.h"
 #include "VexelView/cad/workflows/PlannedImplants.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
@@ -64,7 +65,7 @@ Result<std::shared_ptr<const StackedPlan>> stackedmaterial::TakePlan(TMainForm& 
     return plan;
 }
 
-Result<WorkflowCase> stackedmaterial::Take(TMainForm& form) {
+Result<WorkflowCase> stackedmaterial::Take(TMainForm& form, bool asksKind) {
     const auto scans = FindGuideScans(form);
     if (scans.empty())
         return Fail(
@@ -75,6 +76,10 @@ Result<WorkflowCase> stackedmaterial::Take(TMainForm& form) {
     const auto plan = TakePlan(form, begin.isUpper);
     if (!plan) return tl::unexpected(plan.error());
     auto whole = std::make_shared<StackedPlan>(**plan);
+    if (asksKind && !whole->sites.empty()) {
+        whole->kind = TVadoraPluginGuideTypeSelectionWidget::Ask(*whole, &form);
+        if (!whole->kind) return Fail(Failure::Kind::Cancelled, "");
+    }
     if (const TSurface* const bone = FindBone(scans))
         whole->bodies[{BoneBase, 0}] = planmesh::InCad(*bone, *form.Volume());
     begin.stackedPlan = whole;

@@ -15,8 +15,8 @@ inline constexpr auto Tolerances = "VadoraPlugin", PinToleranceKey = "PinSleeveT
 
 /// The jaw's implants and pins.
 Result<std::shared_ptr<const StackedPlan>> TakePlan(TMainForm& form, bool isUpper);
-/// The usual scan with all that belongs to it, to begin with.
-Result<WorkflowCase> Take(TMainForm& form);
+/// The usual scan with all that belongs to it, to begin with. `asksKind`: the user chooses which guides he wants.
+Result<WorkflowCase> Take(TMainForm& form, bool asksKind);
 /// As they are planned now; they are to be seen beside the guides.
 std::vector<int> TakeNerves(TMainForm& form);
 

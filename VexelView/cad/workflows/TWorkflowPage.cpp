@@ -228,6 +228,7 @@ void TWorkflowPage::Begin() {
         return xDocument::GetDocumentState()->SceneRepaint(true);
     }
     Leave();
+    if (begun.error().kind == Failure::Kind::Cancelled) return;
     xError::ShowError(QString::fromStdString(begun.error().text), QObject::tr(entry->table->name));
     if (!material && begun.error().kind == Failure::Kind::NotFound)  // there is nothing yet to work on
         m_form.LayoutManager->SetLayoutType(_WIZARD_IMPORT_DATA);

@@ -10,6 +10,8 @@
 #include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/margins/tests/stumps.h"
 #include "VexelCAD/library/models/OrientedBox.h"
+#include "VexelCAD/library/curves/splines/SampleSpline.h"
+#include "VexelCAD/library/stackedguides/NaturalGuides.h"
 #include "VexelCAD/library/stackedguides/tests/planned.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
@@ -49,7 +51,6 @@
 #include "VexelCAD/reconstructions/splints/TMJDiagnosis.h"
 #include "VexelCAD/reconstructions/splints/TryInGuide.h"
 #include "VexelCAD/reconstructions/stackedguides/Reduction.h"
-#include "VexelCAD/reconstructions/stackedguides/StackedActs.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
@@ -465,17 +466,38 @@ const MeshPtr& BoneTeeth() {
     return teeth;
 }
 
-/// Also one whose prosthesis asks for another kind of guides, see "StackedPlanes".
+/// Also a set whose prosthesis stands on the base.
 Cases StackedGuides() {
     Cases cases = StackedGuide();
     cases.push_back(cases.front());
     cases.back().name = "natural";
     cases.back().prosthesis = BoneTeeth();
+    auto plan = std::make_shared<StackedPlan>(*cases.back().stackedPlan);
+    plan->kind = 1;
+    cases.back().stackedPlan = plan;
     return cases;
 }
 
 Status ChangeStacked(xReconstruction& workflow, const Act<StackedGuideDesign>& act) {
     return workflow.Change("Guide", {Workflow<StackedGuideDesign>::Any(act)});
+}
+
+/// Within the prosthesis, open towards the tongue.
+std::vector<vec3f> AroundScrews(const xReconstruction& workflow) {
+    constexpr double Beyond = 10, Outer = 3.2, Inner = 12;
+    const auto design = workflow.Take().front();
+    std::vector<ml::vec3d> places;
+    for (const int tooth : {46, 43, 33, 36})
+        places.emplace_back(static_cast<const StackedGuideDesign&>(*design).channels.at(tooth).seat.platform);
+    std::vector<vec3f> outer, inner;
+    const auto line = stacked::LeadThrough(places, Beyond);
+    for (const ml::vec3d& place : xMeshLibrary::SampleSpline(line, 40, false, SplineCardinal, true)) {
+        const ml::vec3d out = normalized(place - ml::vec3d(0, 30, place.z));
+        outer.emplace_back(place + out * Outer);
+        inner.emplace_back(place - out * Inner);
+    }
+    outer.insert(outer.end(), inner.rbegin(), inner.rend());
+    return outer;
 }
 
 /// What the user does in a step before it can go on, by the name of its panel.
@@ -502,9 +524,6 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"StackedPlanes",
      [](xReconstruction& workflow) {
          const ml::vec3d& at = Pinned().level.origin;
-         const MeshPtr prosthesis = workflow.Take().front()->Shared(StackedGuideWorkflow::Prosthesis);
-         if (prosthesis && prosthesis->GetHash(0) == BoneTeeth()->GetHash(0))
-             if (Status kind = ChangeStacked(workflow, StackedGuideWorkflow::SetKind(1)); !kind) return kind;
          return ChangeStacked(
              workflow, StackedGuideWorkflow::SetPlane({at + ml::vec3d(20, 20, 0), at + ml::vec3d(-20, 20, 0),
                                                        at + ml::vec3d(-20, -20, 0), at + ml::vec3d(20, -20, 0)}));
@@ -533,6 +552,8 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
      }},
     {"StackedOutline",
      [](xReconstruction& workflow) {
+         if (workflow.GetWizardStep() == StackedGuideWorkflow::ReinforcementOutline)
+             return ChangeStacked(workflow, StackedGuideWorkflow::SetOutline(AroundScrews(workflow), 0.1f));
          std::vector<vec3f> around;
          for (int i = 0; i < 60; ++i)
              around.push_back(vec3f(Pinned().level.origin) +
