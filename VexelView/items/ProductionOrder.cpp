@@ -95,3 +95,21 @@ QByteArray ProductionOrder(const TObject3DCollection& items, const TRawData& pat
                                                              {"mode", design.mode}}}});
     return QByteArray::fromStdString(order.dump(1, '\t', false, Json::error_handler_t::replace));
 }
+
+QByteArray OrderOfStackedGuides(const QByteArray& order) {
+    Json all = Json::parse(order.toStdString());
+    Json& project = all["project"];
+    project["id"] = project["name"];
+    // One of the keys ends with a blank.
+    for (const auto& [items, article, flag] :
+         {std::tuple("implants", "abutment_sleeve", "IsSleeveLess "), {"pins", "fixation_sleeve", "IsSleeveLess"}}) {
+        for (Json& item : project[items]) {
+            if (!item.contains("sleeve")) continue;
+            Json& sleeve = item["sleeve"];
+            sleeve["selling_code"] = article;
+            sleeve[flag] =
+                QString::fromStdString(sleeve["name"].get<std::string>()).contains("sleeveless", Qt::CaseInsensitive);
+        }
+    }
+    return QByteArray::fromStdString(all.dump(1, '\t', false, Json::error_handler_t::replace));
+}

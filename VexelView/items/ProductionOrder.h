@@ -19,3 +19,5 @@ struct DesignRecord {
 /// what was designed, as JSON. `study`: its id in the patient lists.
 QByteArray ProductionOrder(const TObject3DCollection& items, const TRawData& patient, const QString& study,
                            const QString& project, const std::vector<DesignRecord>& designs = {});
+/// The same order for the maker of stacked guides, who has articles of his own for sleeves.
+QByteArray OrderOfStackedGuides(const QByteArray& order);

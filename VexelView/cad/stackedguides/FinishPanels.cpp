@@ -17,6 +17,7 @@
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/OrderButton.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/items/ProductionOrder.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/jobs/RunWithProgress.h"
@@ -163,7 +164,8 @@ ExportGuidesPanel::ExportGuidesPanel(Reconstruction<StackedGuideDesign>& workflo
         page::Button(m_items, "btnExport", Design().isReduction ? tr("Export BRG Guides") : tr("Export Vadora Guides"));
     connect(write, &QToolButton::clicked, this, [this] { dispatch([this] { Write(); }); });
     if (!Design().isReduction)
-        AddOrderButton(m_items, tr("Send Project to ZazAdaz"), tr("Vadora Guides Preview"), form);
+        AddOrderButton(m_items, tr("Send Project to ZazAdaz"), tr("Vadora Guides Preview"), form,
+                       &OrderOfStackedGuides);
     m_items->addStretch();
 }
 

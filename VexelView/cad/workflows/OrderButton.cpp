@@ -1,5 +1,6 @@
 #include "VexelView/cad/workflows/OrderButton.h"
 
+#include <QDir>
 #include <QTemporaryDir>
 #include <QToolButton>
 
@@ -11,23 +12,38 @@
 #include "VexelView/window/TMainForm.h"
 #include "foundation/cloud/ProductionOrders.h"
 #include "foundation/files/TDirManip.h"
+#include "foundation/files/WriteFile.h"
+#include "foundation/files/xFileUtilsCommon.h"
 
 static bool MayOrder() {
     const ProductionOrders& orders = ProductionOrders::installed();
     return orders.begin && orders.user();
 }
 
-static void Order(TMainForm& form, const QString& title, const QString& design = {}) {
-    const ProductionOrders& orders = ProductionOrders::installed();
-    if (form.SaveProjectFile(form.ProjectName()) && orders.begin)
-        orders.begin({form.ProjectFolder(), form.ProjectName(), title, design});
+using OrderChange = QByteArray (*)(const QByteArray& order);
+
+/// In the files of the saved project. The next save writes the usual order again.
+static Status ChangeOrder(const TMainForm& form, OrderChange adapt) {
+    const QString path = QDir(form.ProjectFolder()).filePath(form.ProjectName() + ".erp");
+    QByteArray order;
+    if (!xFileUtilsCommon::ReadFile(path, order))
+        return Fail(Failure::Kind::Io, path.toStdString() + " can't be read.");
+    return WriteFile(path, adapt(order));
 }
 
-void AddOrderButton(QBoxLayout* column, const QString& text, const QString& title, TMainForm& form) {
+static void Order(TMainForm& form, const QString& title, const QString& design = {}, OrderChange adapt = nullptr) {
+    const ProductionOrders& orders = ProductionOrders::installed();
+    if (!form.SaveProjectFile(form.ProjectName()) || !orders.begin) return;
+    if (const Status changed = adapt ? ChangeOrder(form, adapt) : Status(); !changed)
+        return form.ReportError(QString::fromStdString(changed.error().text));
+    orders.begin({form.ProjectFolder(), form.ProjectName(), title, design});
+}
+
+void AddOrderButton(QBoxLayout* column, const QString& text, const QString& title, TMainForm& form, OrderChange adapt) {
     if (!MayOrder()) return;
     QObject::connect(
         page::Button(column, "btnProjectZazadaz", text), &QToolButton::clicked, &form,
-        [&form, title] { Order(form, title); }, Qt::QueuedConnection);
+        [&form, title, adapt] { Order(form, title, {}, adapt); }, Qt::QueuedConnection);
 }
 
 void AddOrderButton(QBoxLayout* column, const QString& text, const QString& title, const xReconstruction& workflow,

@@ -34,6 +34,15 @@ TEST(ProductionOrder, ListsPartsAndCountsSleeves) {
     EXPECT_EQ(project["pins"].size(), 1u);
     EXPECT_EQ(project["cad_reconstructions"][0]["cad_reconstruction"]["hash"], designs[0].hash);
     EXPECT_EQ(project["sleeve_list"], (nlohmann::json{{"S-50", 2}, {"VKO00986", 1}}));
+
+    const auto guides =
+        nlohmann::json::parse(OrderOfStackedGuides(QByteArray::fromStdString(order.dump())).toStdString())["project"];
+    EXPECT_EQ(guides["id"], "Łódź 1");
+    EXPECT_EQ(guides["implants"][0]["sleeve"]["selling_code"], "abutment_sleeve");
+    EXPECT_EQ(guides["implants"][0]["sleeve"]["IsSleeveLess "], false);
+    EXPECT_FALSE(guides["implants"][1].contains("sleeve"));
+    EXPECT_EQ(guides["pins"][0]["sleeve"]["selling_code"], "fixation_sleeve");
+    EXPECT_EQ(guides["sleeve_list"], project["sleeve_list"]);
 }
 
 TEST(CompanionDocument, DecidesWhatThereIsAndWhere) {
