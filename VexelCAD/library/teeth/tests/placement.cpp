@@ -34,6 +34,15 @@ float Gap(xPolyData* a, xPolyData* closed) {
     return gap;
 }
 
+/// From cheek to tongue, a little below the top.
+double Depth(xPolyData* tooth, bool upper) {
+    float top = -1e9f, low = 1e9f, high = -1e9f;
+    for (const vec3f& p : tooth->Points()) top = std::max(top, upper ? -p.z : p.z);
+    for (const vec3f& p : tooth->Points())
+        if (std::abs(top - (upper ? -p.z : p.z) - 2) < .5) low = std::min(low, p.x), high = std::max(high, p.x);
+    return high - low;
+}
+
 }  // namespace
 
 TEST(PlacedCrowns, StandLikeTheTeethThatWereThereAndTouchTheirNeighbours) {
@@ -63,6 +72,10 @@ TEST(PlacedCrowns, StandLikeTheTeethThatWereThereAndTouchTheirNeighbours) {
                 EXPECT_NEAR(now[side], old[side], 1.6) << tooth << ", side " << side;
             const auto own = std::ranges::find(sites, tooth, &teeth::CrownSite::tooth) - sites.begin();
             const auto crown = teeth::PlacedTooth((*teeth::FindLibraryTooth(tooth))->crown.get(), (*poses)[own]);
+            if (teeth::PlaceOf(tooth) > 3) {
+                const bool upper = teeth::IsUpper(tooth);
+                EXPECT_NEAR(Depth(crown.get(), upper), Depth(before.get(), upper), .6) << tooth;
+            }
             for (const int next : {-1, 1}) {
                 const int neighbour = teeth::NumberOf(teeth::OrderOf(tooth) + next);
                 if (!bodies.contains(neighbour)) bodies[neighbour] = ToMesh(prepared.Tooth(neighbour));
