@@ -72,7 +72,8 @@ std::optional<ToothDepth> DepthOf(std::span<const vec3d> points, double y, doubl
 }
 
 std::optional<double> FindBulk(const Seat& seat, std::span<const vec3d> around, int before, int after) {
-    constexpr double Bulge = .3;  // of a crown over its margin
+    constexpr double Bulge = .3;    // mm, of a crown over its margin
+    constexpr double Spare = 1.05;  // it loses some of that where it is drawn to the margin
     const std::vector<vec3d> library = LibraryPoints(seat.tooth);
     if (library.empty()) return {};
     const auto reach = [](std::span<const vec3d> points) {
@@ -81,7 +82,7 @@ std::optional<double> FindBulk(const Seat& seat, std::span<const vec3d> around, 
     };
     const double own = (reach(seat.line) + Bulge) / reach(library);
     const auto beside = BulkBeside(around, seat.tooth, before, after);
-    return beside ? (own + *beside) / 2 : own;
+    return Spare * std::max(own, beside.value_or(own));  // margins at the neck are narrower than their crowns
 }
 
 }  // namespace teeth

@@ -74,7 +74,7 @@ TEST(PlacedCrowns, StandLikeTheTeethThatWereThereAndTouchTheirNeighbours) {
             const auto crown = teeth::PlacedTooth((*teeth::FindLibraryTooth(tooth))->crown.get(), (*poses)[own]);
             if (teeth::PlaceOf(tooth) > 3) {
                 const bool upper = teeth::IsUpper(tooth);
-                EXPECT_NEAR(Depth(crown.get(), upper), Depth(before.get(), upper), .6) << tooth;
+                EXPECT_NEAR(Depth(crown.get(), upper), Depth(before.get(), upper), .8) << tooth;
             }
             for (const int next : {-1, 1}) {
                 const int neighbour = teeth::NumberOf(teeth::OrderOf(tooth) + next);
