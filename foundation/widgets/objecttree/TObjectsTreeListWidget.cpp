@@ -119,9 +119,11 @@ void TObjectsTreeListWidget::UpdateHeight() {
     setFixedWidth(std::min(wanted, std::max(under.width() - 2 * gap - m_free.width(), 0)));
     adjustSize();
     const bool inView = &under == m_view;
+    // Folded it fits beside the toolbar and above the slider.
+    const QSize free = open || under.width() < adjustWidth(460) ? m_free : QSize(0, -gap / 2);
     const int right = under.width() - width() - gap;
     // The view of space, which it has left, is at the upper left.
-    m_drag->Place(inView ? QPoint(right - m_free.width(), gap + m_free.height())
+    m_drag->Place(inView ? QPoint(right - free.width(), gap + free.height())
                          : QPoint(right, under.height() - height() - gap));
     raise();
 }
