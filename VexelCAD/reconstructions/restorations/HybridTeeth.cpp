@@ -161,12 +161,17 @@ bool HybridTeeth::KeepsCoded(const xReconstruction& workflow) {
 }
 
 Status HybridTeeth::NeedStock(CrownDesign& design, Job&) {
-    for (const int tooth : design.Crowned())
-        if (const xMarkerRegistration* const found = design.implants.Registered(tooth);
-            found && !found->implant->stockAbutment)
+    for (const int tooth : design.Crowned()) {
+        const xMarkerRegistration* const found = design.implants.Registered(tooth);
+        if (!found) continue;
+        if (!found->implant->stockAbutment)
             return OfTooth(tooth,
                            {Failure::Kind::BadInput,
                             QT_TR_NOOP("The implant's library has no ready-made abutment. Choose another one.")});
+        // Some makers have no other body for what crowns stand on.
+        if (const MeshPtr made = ScanBodies::Placed(*found, ImplantPart::Abutment))
+            design.meshes[{Roles::Support, tooth}] = made;
+    }
     return {};
 }
 

@@ -25,12 +25,10 @@ using WaxupBridge::ScrewAccess;
 
 namespace {
 
-constexpr Role ReadyMade{"AbutmentId", TCADObjectType{16}, "Abutment"};
-
 /// Beside the scan body and the implant itself.
 const std::array<std::pair<Role, ImplantPart>, 4> LibraryParts{
     {{Support, ImplantPart::Support},
-     {ReadyMade, ImplantPart::Abutment},
+     {{"AbutmentId", TCADObjectType{16}, "Abutment"}, ImplantPart::Abutment},
      {{"ScrewId", TCADObjectType{18}, "Screw"}, ImplantPart::Screw},
      {ScanAbutmentWorkflow::Interface, ImplantPart::Interface}}};
 
@@ -68,9 +66,6 @@ Status ScanAbutmentWorkflow::LoadFromImplantLibrary(CrownDesign& design, Job& jo
         const xMarkerRegistration& implant = *design.implants.Registered(tooth);
         for (const auto& [role, part] : LibraryParts)
             if (const MeshPtr body = ScanBodies::Placed(implant, part)) design.meshes[{role, tooth}] = body;
-        if (const MeshPtr made = design.Shared(ReadyMade, tooth);
-            made && implant.implant->stockAbutment && !design.Mesh(Support, tooth))
-            design.meshes[{Support, tooth}] = made;
         if (!design.Mesh(Support, tooth))
             return OfTooth(tooth,
                            {Failure::Kind::BadInput,

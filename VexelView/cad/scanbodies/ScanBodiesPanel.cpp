@@ -14,6 +14,7 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/scanbodies/ScanBody.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/restorations/HybridTeeth.h"
 #include "VexelCAD/reconstructions/scanabutments/TessalyDecoding.h"
 #include "VexelCAD/reconstructions/steps/MarkerRemoval.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
@@ -366,7 +367,10 @@ void ScanBodiesPanel::Follow() {
                                       m_workflow.GetElementName() != TessalyDecoding::Table.element);
     m_params.SetExportConversionVisible(found && found->implant->IsCoded());
     m_params.SetExportScrewDetectionVisible(found && found->implant->IsCoded());
-    if (found) m_implant = *lastImplant = found->implant;
+    if (found)
+        m_implant = *lastImplant = found->implant;
+    else if (m_implant && m_implant->stockAbutment != HybridTeeth::StandsOnStock(m_workflow, m_tooth))
+        m_implant = nullptr;
     ShowPreview();
     if (found) {
         m_rotation.Update(*found->implant);
