@@ -454,11 +454,11 @@ void TWorkflowPage::OpenAside(const WorkflowPanels::Aside* aside) {
 
 void TWorkflowPage::AddAsideButtons() {
     m_asides = new QWidget(this);
-    auto* const row = new QHBoxLayout(m_asides);
-    row->setContentsMargins(0, 0, 0, 0);
+    auto* const column = new QVBoxLayout(m_asides);  // beside each other their texts are cut off
+    column->setContentsMargins(0, 0, 0, 0);
     for (const WorkflowPanels::Aside& aside : WorkflowPanels::GetAsides())
         connect(
-            page::Button(row, aside.button, aside.title), &QToolButton::clicked, this,
+            page::Button(column, aside.button, aside.title), &QToolButton::clicked, this,
             [this, one = &aside] { OpenAside(one); }, Qt::QueuedConnection);
     m_items->addWidget(m_asides);
 }
