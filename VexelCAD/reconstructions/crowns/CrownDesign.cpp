@@ -261,6 +261,8 @@ ml::vec3f CrownDesign::DirectionOf(int tooth) const {
     ml::vec3f sum;
     for (std::size_t i = 0; i < std::min<std::size_t>(2, beside.size()); ++i)
         if (const auto line = margins.find(beside[i]); line != margins.end()) sum += line->second.direction;
+    // A jaw may get pontics alone.
+    if (ml::length(sum) == 0) return {0, 0, ::teeth::IsUpper(tooth) ? -1.f : 1.f};
     return ml::normalized(sum);
 }
 
