@@ -49,6 +49,14 @@ std::optional<BarParts::NewPart> ChooseScrew(QWidget* window) {
     return chosen;
 }
 
+/// Split bars have ways of their own, which what stands on them follows. Empty for others.
+std::function<ml::vec3d(const ml::vec3d& place)> AxesOf(const BarDesign& design) {
+    if (!design.isSplit) return {};
+    return [shape = design.telescopic](const ml::vec3d& place) {
+        return ml::vec3d(shape.At(shape.Nearest(ml::vec3f(place))).axis);
+    };
+}
+
 }  // namespace
 
 xMeshLabel* FindBar(const xReconstruction& workflow, int jaw) {
@@ -75,6 +83,7 @@ void BarAttachmentsPanel::OnToothChosen() {
     if (!bar || std::exchange(m_started, Jaw()) == Jaw()) return;
     m_placing.reset();
     m_placing = std::make_unique<AttachmentPlacing>(m_workflow, Jaw(), *bar, window());
+    m_placing->AxisAt = AxesOf(BarWorkflow::TakeJaw(m_workflow, Jaw()));
 }
 
 PlacingPanel::PlacingPanel(CrownReconstruction& workflow, QWidget* parent, Kind kind)
@@ -168,10 +177,8 @@ void PlacingPanel::Add() {
     for (const auto& [role, body] : chosen->bodies) shown.push_back(body);
     tool->Place(shown, {bar->GetActor()}, axis);
     tool->Fit = nullptr;
-    if (design.isSplit)
-        tool->Fit = [shape = design.telescopic](const ml::vec3d& picked) {
-            return ml::frame::upright(picked, ml::vec3d(shape.At(shape.Nearest(ml::vec3f(picked))).axis));
-        };
+    if (const auto at = AxesOf(design))
+        tool->Fit = [at](const ml::vec3d& picked) { return ml::frame::upright(picked, at(picked)); };
     tool->Placed = [this, part = *chosen](const ml::frame& place) {
         dispatch([=, this] {
             Apply(m_kind == Kind::Locator ? tr("Add Locator") : tr("Add Screw Seat"), BarParts::Add(part, place));

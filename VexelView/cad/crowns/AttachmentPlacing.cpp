@@ -154,6 +154,8 @@ void AttachmentPlacing::Add(const Choose& choose, bool bought) {
     for (const MeshPtr& mesh : {chosen->body, chosen->housing, chosen->matrix})
         if (mesh) shown.push_back(mesh);
     tool->Place(shown, std::move(bodies), axis);
+    tool->Fit = nullptr;
+    if (AxisAt) tool->Fit = [at = AxisAt](const ml::vec3d& place) { return ml::frame::upright(place, at(place)); };
     tool->Placed = [this, chosen = *chosen, bought](const ml::frame& place) {
         dispatch([=, this] { Put(chosen, bought, place); });
     };

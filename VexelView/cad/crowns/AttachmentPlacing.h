@@ -21,6 +21,8 @@ public:
     ~AttachmentPlacing();
 
     std::vector<ManagedItem> List();
+    /// In which direction new ones stand at a place. Empty: all alike.
+    std::function<ml::vec3d(const ml::vec3d& place)> AxisAt;
     /// Gives those handles that stand and are seen.
     void Follow();
 
