@@ -127,6 +127,7 @@ BlockoutPanel::BlockoutPanel(xReconstruction& workflow, Access access, QWidget* 
     }
     column->addWidget(m_controls = new TActiveToolWidget(&m_params, this));
     column->addStretch();
+    m_first = m_access.get(jaws.front());
     ShowJaw(jaws.front());
 }
 
@@ -206,6 +207,18 @@ void BlockoutPanel::Follow() {
     ShowDirection();
 }
 
+std::optional<TBlockoutParams> BlockoutPanel::LikeShown(int jaw) const {
+    const TBlockoutParams own = m_access.get(jaw);
+    const auto asOwn = [&own](TBlockoutParams values) {
+        values.UndercutDir = own.UndercutDir;
+        values.CustomOffsetArea = own.CustomOffsetArea;
+        values.Made = own.Made;
+        return values;
+    };
+    if (asOwn(m_first) != own) return {};
+    return asOwn(m_seen.at(m_jaw));
+}
+
 bool BlockoutPanel::MayGoOn() {
     TakeShown();
     for (const auto& design : m_workflow.Take()) {
@@ -218,8 +231,9 @@ bool BlockoutPanel::MayGoOn() {
             if (!Change(design->jaw, tr("Blockout Protection"), made, Surface::Leave)) return false;
             continue;
         }
-        if (values == m_seen.end()) return ShowJaw(design->jaw), false;
-        if (!Change(design->jaw, tr("Blockout"), values->second, Surface::Make)) return false;
+        const auto wanted = values == m_seen.end() ? LikeShown(design->jaw) : values->second;
+        if (!wanted) return ShowJaw(design->jaw), false;
+        if (!Change(design->jaw, tr("Blockout"), *wanted, Surface::Make)) return false;
     }
     return true;
 }

@@ -69,14 +69,16 @@ public:
     BlockoutPanel(xReconstruction& workflow, Access access, QWidget* parent);
     ~BlockoutPanel() override;
 
-    /// Jaws that have no surface yet get it on the way on, each with its own values. A jaw whose values the user hasn't
-    /// seen is shown first.
+    /// Jaws that have no surface yet get it on the way on. One that the user hasn't seen gets it as he set the other
+    /// one, but is shown first when its values weren't the same to begin with: a bar doesn't give way as gum does.
     bool MayGoOn() override;
 
 private:
     void ShowJaw(int jaw);
     /// The values of the jaw that is shown, as they are set now.
     const TBlockoutParams& TakeShown();
+    /// For a jaw that wasn't shown. Nothing when it had other values.
+    std::optional<TBlockoutParams> LikeShown(int jaw) const;
     bool Change(int jaw, const QString& what, const TBlockoutParams& params, Surface surface);
     /// Beneath the surface, which goes meanwhile.
     void PaintArea(bool on);
@@ -92,6 +94,7 @@ private:
     const Access m_access;
     TBlockoutPanelParams m_params;
     std::map<int, TBlockoutParams> m_seen;  ///< the values of jaws that were shown
+    TBlockoutParams m_first;                ///< of the one that was shown first, as they were
     JawButtons* m_jaws;
     QWidget* m_controls;
     int m_jaw;

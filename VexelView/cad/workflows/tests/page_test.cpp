@@ -409,26 +409,38 @@ TEST(WorkflowPage, ShowsThePatientsPicturesAndKeepsToTheLibraryOfEachDesign) {
     EXPECT_EQ(GetTeethLibraryGUID(**work), libraries.GetUsualLibrary()->guid);
 }
 
-TEST(BlockoutPanel, FillsEachJawWithItsOwnValuesOnceTheyWereSeen) {
+TEST(BlockoutPanel, FillsBothJawsAlikeUnlessTheyBeganWithOtherValues) {
     const DesignOnBothJaws opened;
     const auto& work = opened.work;
     ASSERT_TRUE(work);
-    std::map<int, float> filled;
-    const auto get = [](int) { return TBlockoutParams(); };
-    const auto set = [&filled](int jaw, const TBlockoutParams& params, BlockoutPanel::Surface) {
-        filled[jaw] = params.Offset;
-        return Workflow<Design>::Any([](Design&, Job&) { return Status(); });
-    };
-    BlockoutPanel panel(**work, {get, set}, nullptr);
-    kit::Show(panel, {340, 640});
-    auto* const offset = panel.findChild<TDoubleSpinboxSlider*>("BlockoutOffset");
-    offset->setValue(0.5);
-    EXPECT_FALSE(panel.MayGoOn());
-    EXPECT_TRUE(panel.findChild<QToolButton*>("btnMaxilla")->isChecked());
-    EXPECT_NEAR(offset->getValue(), 0.1, 1e-6);
-    EXPECT_EQ(filled, (std::map<int, float>{{xDocument::Mandible, 0.5f}}));
-    EXPECT_TRUE(panel.MayGoOn());
-    EXPECT_EQ(filled, (std::map<int, float>{{xDocument::Mandible, 0.5f}, {xDocument::Maxilla, 0.1f}}));
+    using Offsets = std::map<int, float>;
+    for (const float other : {0.1f, 0.3f}) {
+        Offsets filled;
+        const auto get = [other](int jaw) {
+            TBlockoutParams values;
+            if (jaw == xDocument::Maxilla) values.Offset = other;
+            return values;
+        };
+        const auto set = [&filled](int jaw, const TBlockoutParams& params, BlockoutPanel::Surface) {
+            filled[jaw] = params.Offset;
+            return Workflow<Design>::Any([](Design&, Job&) { return Status(); });
+        };
+        BlockoutPanel panel(**work, {get, set}, nullptr);
+        kit::Show(panel, {340, 640});
+        auto* const offset = panel.findChild<TDoubleSpinboxSlider*>("BlockoutOffset");
+        offset->setValue(0.5);
+        if (other == 0.1f) {
+            EXPECT_TRUE(panel.MayGoOn());
+            EXPECT_EQ(filled, (Offsets{{xDocument::Mandible, 0.5f}, {xDocument::Maxilla, 0.5f}}));
+            continue;
+        }
+        EXPECT_FALSE(panel.MayGoOn());
+        EXPECT_TRUE(panel.findChild<QToolButton*>("btnMaxilla")->isChecked());
+        EXPECT_NEAR(offset->getValue(), other, 1e-6);
+        EXPECT_EQ(filled, (Offsets{{xDocument::Mandible, 0.5f}}));
+        EXPECT_TRUE(panel.MayGoOn());
+        EXPECT_EQ(filled, (Offsets{{xDocument::Mandible, 0.5f}, {xDocument::Maxilla, other}}));
+    }
 }
 
 TEST(WorkflowPage, LeadsFromTheScanToTheModelInThePlan) {
