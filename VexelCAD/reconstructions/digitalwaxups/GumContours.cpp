@@ -7,16 +7,12 @@
 
 using ml::vec3d, ml::vec3f;
 
-/// Through the middles of neighbours, and as far beyond the last ones as these are wide.
+/// Through the middles of neighbours. One tooth alone has a little of it, too.
 static std::vector<vec3d> ArchOf(const std::vector<teeth::ToothPose>& row) {
-    constexpr double Half = 4;
+    constexpr double Half = 1.5;
+    if (row.size() == 1) return {row[0].origin - row[0].y * Half, row[0].origin + row[0].y * Half};
     std::vector<vec3d> arch;
     for (const teeth::ToothPose& tooth : row) arch.push_back(tooth.origin);
-    const vec3d along = row.size() > 1 ? normalized(arch.back() - arch.front()) : row.front().y;
-    const vec3d first = row.size() > 1 ? normalized(arch[0] - arch[1]) : -along,
-                last = row.size() > 1 ? normalized(arch.back() - arch[arch.size() - 2]) : along;
-    arch.insert(arch.begin(), arch.front() + first * Half);
-    arch.push_back(arch.back() + last * Half);
     return arch;
 }
 
@@ -34,7 +30,8 @@ std::vector<std::vector<vec3f>> DigitalWaxup::ProposeContours(const SetupDesign&
         rows.back().push_back(stands);
         before = order;
     }
-    OutlineNeeds needs = OutlineNeeds::At(height, smoothness);
+    constexpr float Beside = 2;  // the patient's own teeth stand there
+    OutlineNeeds needs = OutlineNeeds::At(height + Beside, smoothness);
     needs.Up = design.up;
     const xPolyDataPtr rim = MakePolyData();
     xMeshLibrary::BoundaryEdges(design.Mesh(Roles::Model), rim.get());
