@@ -29,9 +29,13 @@ TeethAssignmentPanel::TeethAssignmentPanel(CrownReconstruction& workflow, QWidge
 
 /// Coded healing abutments may have told of the implants.
 bool TeethAssignmentPanel::MayGoOn() {
+    const auto isNew = [designs = m_workflow.Take()](const auto& one) {
+        return HybridTeeth::HasScanBody(one.second) && std::ranges::none_of(designs, [&](const CrownDesign& design) {
+                   return design.implants.Registered(one.first);
+               });
+    };
     const bool asks = m_workflow.GetTable().GetRoles().count(CrownWorkflow::Crown) &&
-                      std::ranges::any_of(HybridTeeth::Find(m_workflow),
-                                          [](const auto& one) { return HybridTeeth::HasScanBody(one.second); });
+                      std::ranges::any_of(HybridTeeth::Find(m_workflow), isNew);
     if (!asks) return true;
     const QString title = tr("Pellor Restorative Components");
     const bool restores = xError::ShowError(tr("Do you wish to restore Pellor Restorative Components (via Tessaly%1 "
