@@ -172,6 +172,7 @@ private:
                 label->SetAuxiliary(true);
                 label->SetDisableSave(true);
                 label->SetPickable(false, false);
+                label->SetOpacity(0.4, false);  // crowns of the CT lie in it
                 document.AddVisualObject(label, false);
                 m_scans.push_back(label->GetId());
             }
