@@ -1,6 +1,7 @@
 #include "VexelCAD/tools/stackedguides/xVadoraPluginDIRUDPillarsWidget.h"
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/ml/frame.h"
 
 void xVadoraPluginDIRUDPillarsWidget::Add(xMeshLabel* body, const ml::vec3d& axis) {
@@ -11,4 +12,5 @@ void xVadoraPluginDIRUDPillarsWidget::Add(xMeshLabel* body, const ml::vec3d& axi
     ml::vec3d middle;
     body->GetCenter(middle.data(), true);
     handles->Orientate(ml::frame::upright({}, axis).x, axis, middle);
+    xDocument::GetDocumentState()->SceneRepaint();
 }

@@ -23,10 +23,16 @@ static bool IsProsthesis(const TSurface& object) {
     return object.GetType() == _PROSTHESIS_OBJECT || !object.Record.Markers.isEmpty();
 }
 
+/// A guide or printed model of a set that stacks. Such a set puts them into the plan, beside the scans.
+static bool IsPieceOfSet(const TSurface& object) {
+    constexpr int pieces[]{204, 205, 206, 207, 208, 216, 217, 218, 219, 225, 226, 234, 238, 239};
+    return object.Record.CadDesign >= 0 && std::ranges::count(pieces, object.Record.CadType) > 0;
+}
+
 std::vector<TSurface*> FindGuideScans(const TMainForm& form) {
     std::vector<TSurface*> found;
     for (TSurface* const object : planmesh::All(form))
-        if (!object->isTrackedObject() && !IsProsthesis(*object)) found.push_back(object);
+        if (!object->isTrackedObject() && !IsProsthesis(*object) && !IsPieceOfSet(*object)) found.push_back(object);
     const auto weight = [](const TSurface* scan) {
         return std::pair(scan->GetName() != "Anatomy",
                          -static_cast<long>(scan->GetPolyObjectVTK()->Mesh().Triangles().size()));

@@ -46,6 +46,7 @@ ConesPanel::ConesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& 
     connect(m_list, &QListWidget::currentRowChanged, this, [this](int row) {
         const auto cones = Design().cones;
         if (row < 0 || row >= static_cast<int>(cones.size())) return;
+        MarkChosen(Cone, cones[row].number);
         m_params.SetTopRadiusEmit(cones[row].sizes.TopRadius, false);
         m_params.SetBottomRadiusEmit(cones[row].sizes.BottomRadius, false);
         m_params.SetHeightEmit(cones[row].sizes.Height, false);
@@ -57,6 +58,7 @@ ConesPanel::ConesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& 
 
 ConesPanel::~ConesPanel() {
     EndStepTool<ConesTool>();
+    MarkChosen(Cone, 0);
     for (QWidget* const controls : m_controls) delete controls;
 }
 

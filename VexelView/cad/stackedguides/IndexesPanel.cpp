@@ -32,6 +32,7 @@ IndexesPanel::IndexesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainFo
 
 IndexesPanel::~IndexesPanel() {
     EndStepTool<IndexesTool>();
+    MarkChosen(Index, 0);
     for (QWidget* const controls : m_controls) delete controls;
 }
 
@@ -84,6 +85,7 @@ void IndexesPanel::ShowSizes() {
     const auto indexes = Design().indexes;
     const int row = m_list->currentRow();
     if (row < 0 || row >= std::ssize(indexes)) return;
+    MarkChosen(Index, indexes[row].number);
     m_params.SetLengthEmit(indexes[row].sizes.Length, false);
     m_params.SetWidthEmit(indexes[row].sizes.Width, false);
     m_params.SetHeightEmit(indexes[row].sizes.Height, false);

@@ -49,10 +49,14 @@ void ReinforcementPlanePanel::ShowFaces() const {
     if (auto* const tool = FindStepTool<PlaneTool>()) tool->SetHeights({-half, half}, design.up);
 }
 
-static void StartWells(xReconstruction& workflow, int, xToolBase& tool) {
-    for (const auto& [tooth, plan] : static_cast<const StackedGuideDesign&>(*workflow.Take().front()).channels)
-        if (xMeshLabel* const well = workflow.Find({Well, tooth}))
-            static_cast<WellTool&>(tool).Add(well, ml::vec3d(plan.seat.axis));
+/// Of that jaw, with the directions along which they were made.
+static std::vector<std::pair<xMeshLabel*, ml::vec3d>> FindWells(const xReconstruction& workflow, int jaw) {
+    const auto design = workflow.Take().front();
+    std::vector<std::pair<xMeshLabel*, ml::vec3d>> wells;
+    for (const auto& [tooth, plan] : static_cast<const StackedGuideDesign&>(*design).channels)
+        if (xMeshLabel* const well = workflow.Find({Well, tooth}, jaw))
+            wells.emplace_back(well, ml::vec3d(plan.seat.axis));
+    return wells;
 }
 
 void RegisterNaturalPanels() {
@@ -75,13 +79,14 @@ void RegisterNaturalPanels() {
                                      return workflow.Find({role, 0}, jaw);
                                  },
                                  .panel = MakeEditPanel});
-    RegisterToolPage(
-        "StackedWells",
-        {.tool = WellTool::Kind,
-         .object = [](const xReconstruction& workflow, int jaw) -> xVisualObject* {
-             for (const auto& [tooth, plan] : static_cast<const StackedGuideDesign&>(*workflow.Take().front()).channels)
-                 if (auto* const well = workflow.Find({Well, tooth}, jaw)) return well;
-             return nullptr;
-         },
-         .started = StartWells});
+    RegisterToolPage("StackedWells", {.tool = WellTool::Kind,
+                                      .object = [](const xReconstruction& workflow, int jaw) -> xVisualObject* {
+                                          const auto wells = FindWells(workflow, jaw);
+                                          return wells.empty() ? nullptr : wells.front().first;
+                                      },
+                                      .started =
+                                          [](xReconstruction& workflow, int jaw, xToolBase& tool) {
+                                              for (const auto& [well, axis] : FindWells(workflow, jaw))
+                                                  static_cast<WellTool&>(tool).Add(well, axis);
+                                          }});
 }

@@ -20,7 +20,7 @@ ScanPanel::ScanPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& fo
     m_items->addWidget(
         new SourceChoice(workflow,
                          {.name = "cmbScan",
-                          .import = tr("Import Blockout Model"),
+                          .import = design.step == EditObject ? tr("Import Object") : tr("Import Blockout Model"),
                           .kind = design.jaw == xDocument::Maxilla ? SourceScans::UpperJaw : SourceScans::LowerJaw,
                           .now = design.Shared(design.step == NaturalUndercut ? NaturalAnatomy : Roles::Model),
                           .take = [this](const MeshPtr& scan, const auto& originals) { return Take(scan, originals); }},

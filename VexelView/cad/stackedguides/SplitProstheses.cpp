@@ -38,6 +38,8 @@ Result<std::map<Role, ProsthesisParts>> SplitProstheses(const xReconstruction& w
         return xMeshLibrary::SplitClosedMeshesByReference(whole, teeth.get(), down.data(), offset);
     });
     if (!parts) return tl::unexpected(parts.error());
+    for (const auto& [own, rest] : *parts)
+        if (!own->HasPolys() || !rest->HasPolys()) return split;  // it is something else that has this name
     for (std::size_t i = 0; i < parts->size() && i < roles.size(); ++i)
         split[roles[i]] = {MeshPtr(std::move((*parts)[i].first)), MeshPtr(std::move((*parts)[i].second))};
     return split;

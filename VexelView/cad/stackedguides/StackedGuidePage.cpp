@@ -25,6 +25,7 @@
 #include "VexelView/cad/stackedguides/StackedMaterial.h"
 #include "VexelView/cad/stackedguides/SupportPanels.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
+#include "VexelView/cad/workflows/EndLabels.h"
 #include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToPlan.h"
@@ -122,6 +123,7 @@ void RegisterStackedGuides() {
     RegisterPanel<EditGuidesPanel>("StackedEdit");
     RegisterPanel<ExportGuidesPanel>("StackedExport");
     RegisterPanel<BarsPanel>("StackedBars");
+    EndLabels::Register(ReductionTable().element, QObject::tr("Export BRG Guides To Planner"));
     for (const auto* const table : {&Table(), &ReductionTable()}) {
         WorkflowPanels::RegisterEnd(table->element, HandOver);
         WorkflowPanels::RegisterQuestion(table->element, MayTake);

@@ -2,8 +2,12 @@
 
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/drawing/xGlobalSettings.h"
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
 #include "VexelView/cad/stackedguides/SourceChoice.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "foundation/widgets/Succeeded.h"
@@ -31,6 +35,14 @@ QWidget* StackedPanel::ChooseProsthesis(const StackedGuideDesign& design,
                              .now = design.Shared(Prosthesis),
                              .take = [take](const MeshPtr& chosen, const auto&) { return take(chosen); }},
                             m_form, this);
+}
+
+void StackedPanel::MarkChosen(const Role& role, int number) const {
+    if (!xDocument::GetInstance()) return;
+    for (const int one : StackedGuideWorkflow::BodiesOf(Design(), role))
+        if (xMeshLabel* const object = Find(role, one))
+            object->SetColor(one == number ? xGlobalSettings::CurveEditHoverColor : xColor::Palette(role.type), false);
+    xDocument::GetDocumentState()->SceneRefresh();
 }
 
 void StackedPanel::AddControls(QObject& params) {

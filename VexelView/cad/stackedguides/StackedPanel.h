@@ -19,6 +19,8 @@ protected:
     xMeshLabel* Find(const Role& role, int number = 0) const { return m_workflow.Find({role, number}); }
     /// As one step of undo. Tells why it can't be done.
     bool Change(const QString& what, const std::vector<Act<StackedGuideDesign>>& acts);
+    /// Among the objects of that role; 0: none of them.
+    void MarkChosen(const Role& role, int number) const;
     /// A list of what can be the prosthesis. `take`: false when it can't.
     QWidget* ChooseProsthesis(const StackedGuideDesign& design, const std::function<bool(const MeshPtr&)>& take);
     /// The controls of a parameter object, which has to live as long as the panel.

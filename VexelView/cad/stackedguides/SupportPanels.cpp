@@ -84,7 +84,12 @@ PinSupportsPanel::PinSupportsPanel(Reconstruction<StackedGuideDesign>& workflow,
         m_params.SetPinSleeveSupportAngleEmit(0, false);
         m_params.SetParametricPinHoleEmit(false, false);
         m_params.SetPinHoleDiameterEmit(m_params.PinHoleDiameter.Default, false);
-        dispatch([this] { Apply(false); });
+        const float tolerance = m_params.PinSleeveTolerance.Default;
+        m_params.SetPinSleeveToleranceEmit(tolerance, false);
+        dispatch([this, tolerance] {
+            Apply(false);
+            if (Design().pinTolerance != tolerance) SetTolerance(stackedmaterial::PinToleranceKey, tolerance);
+        });
     };
     AddControls(m_params);
     AddConnectors();
@@ -198,6 +203,7 @@ void PinSupportsPanel::Show(const StackedSite& site) {
     m_params.SetPinHoleDiameterEmit(site.holeDiameter, false);
     m_params.SetPinSleeveSupportEnable(site.create);
     m_params.SetPinSleeveSupportAngleEnable(site.create);
+    m_params.SetPinSleeveToleranceEnable(site.create);
     m_params.SetParametricPinHoleEnable(site.create);
     m_params.SetPinHoleDiameterEnable(site.create && site.parametric);
 }
@@ -288,8 +294,14 @@ void SleeveSupportsPanel::Show(const StackedSite& site) {
     m_params.SetNotchesRotationEmit(site.shape.NotchesRotation, false);
     m_params.SetParametricSleeveHoleEmit(site.parametric, false);
     m_params.SetSleeveHoleDiameterEmit(site.holeDiameter, false);
-    m_params.SetSleeveSupportEnable(site.create);
-    m_params.SetNotchesEnable(site.create);
+    for (const auto enable : {&xVadoraPluginSleeveSupportsParams::SetSleeveSupportEnable,
+                              &xVadoraPluginSleeveSupportsParams::SetSleeveSupportAngleEnable,
+                              &xVadoraPluginSleeveSupportsParams::SetSleeveToleranceEnable,
+                              &xVadoraPluginSleeveSupportsParams::SetNotchesEnable,
+                              &xVadoraPluginSleeveSupportsParams::SetNotchesHeightEnable,
+                              &xVadoraPluginSleeveSupportsParams::SetNotchesLengthEnable,
+                              &xVadoraPluginSleeveSupportsParams::SetNotchesRotationEnable})
+        (m_params.*enable)(site.create);
     m_params.SetParametricSleeveHoleEnable(site.create);
     m_params.SetSleeveHoleDiameterEnable(site.create && site.parametric);
 }

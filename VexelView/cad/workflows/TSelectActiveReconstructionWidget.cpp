@@ -63,6 +63,6 @@ std::optional<int> TSelectActiveReconstructionWidget::AskForKnown(const std::vec
     const auto isOne = [element = known.front()->GetElementName()](const xReconstructionBase& one) {
         return one.GetElementName() == element;
     };
-    const xReconstructionBase* const chosen = Ask(*xDocument::GetInstance(), title, parent, isOne);
+    const xReconstructionBase* const chosen = Ask(*xDocument::GetInstance(), tr("Select Reconstruction"), parent, isOne);
     return chosen ? std::optional(chosen->GetId()) : std::nullopt;
 }
