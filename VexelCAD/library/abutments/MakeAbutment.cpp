@@ -113,8 +113,9 @@ Result<xPolyDataPtr> MakeSolid(const Plan& plan, xPolyData* base, const Notches&
     return chain.Take();
 }
 
-float Widest(std::span<const vec3f> points, const Frame& frame) {
-    double widest = 0;
+/// How wide they are at most and at least, seen along the frame's z.
+std::pair<float, float> WidthsOf(std::span<const vec3f> points, const Frame& frame) {
+    double widest = 0, narrowest = 1e9;
     for (int turn = 0; turn < 180; ++turn) {
         const double angle = turn * std::numbers::pi / 180;
         double least = 1e9, most = -1e9;
@@ -124,8 +125,9 @@ float Widest(std::span<const vec3f> points, const Frame& frame) {
             least = std::min(least, along), most = std::max(most, along);
         }
         widest = std::max(widest, most - least);
+        narrowest = std::min(narrowest, most - least);
     }
-    return static_cast<float>(widest);
+    return {static_cast<float>(widest), static_cast<float>(narrowest)};
 }
 
 /// The first ring reaches out to the shadow that the others throw onto it from above.
@@ -437,7 +439,8 @@ Measures Measure(const Plan& plan) {
     const Ring margin = Sample(plan.profile.controls.back());
     Measures all{};
     all.MarginHeight = height(std::ranges::max(margin, {}, height));
-    all.MarginDiameter = Widest(margin, frame);
+    all.LeastHeight = height(std::ranges::min(margin, {}, height));
+    std::tie(all.MarginDiameter, all.LeastDiameter) = WidthsOf(margin, frame);
     if (plan.post.empty()) return all;
 
     all.Height = height(std::ranges::min(Sample(plan.post.back()), {}, height));
@@ -458,7 +461,7 @@ Measures Measure(const Plan& plan, xPolyData* body) {
     Measures all = Measure(plan);
     all.PostHeight = 0;
     for (const vec3f& p : body->Points()) all.PostHeight = std::max(all.PostHeight, static_cast<float>(frame.In(p).z));
-    all.MarginDiameter = std::max(all.MarginDiameter, Widest(body->Points(), frame));
+    all.MarginDiameter = std::max(all.MarginDiameter, WidthsOf(body->Points(), frame).first);
     return all;
 }
 

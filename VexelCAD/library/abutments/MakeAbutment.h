@@ -93,7 +93,8 @@ Result<xPolyDataPtr> CutScrewAccess(xPolyData* crown, const Plan& plan, Job& job
 /// What makers of implants limit. Heights are measured from the platform along its axis.
 struct Measures {
     float Height, PostHeight;
-    float MarginDiameter, MarginHeight;  ///< the largest
+    float MarginDiameter, MarginHeight;  ///< the largest,
+    float LeastDiameter, LeastHeight;    ///< and the least of the same margin
     float Angulation;                    ///< between the implant and the way in which a crown comes off
     float ExtrusionAngulation;           ///< of the cone that the wall is part of
 };

@@ -57,6 +57,21 @@ void AbutmentInfo::WriteChannel(ConstructionWriter& writer, QDomElement& own, co
     if (channel.Parametric && !below.empty()) writer.Point(own, "ScrewChannelStartAngulated", abutments::Middle(below));
 }
 
+QString AbutmentInfo::MakeVerification(int tooth, const xMarkerRegistration& implant, abutments::Plan plan,
+                                       xPolyData* body) {
+    if (!implant.implant->ShouldExportVerification() || plan.post.empty()) return {};
+    const float base = 2 * plan.seat.radius;
+    plan.seat.platform = ml::vec3f(implant.GetOrigin());  // heights count from there
+    const abutments::Measures size = body ? abutments::Measure(plan, body) : abutments::Measure(plan);
+    const auto number = [](float value) { return QString::number(value, 'f', 6); };
+    const auto range = [&](float least, float most) { return "Min:" + number(least) + ", Max:" + number(most); };
+    return QString("FDI %1\nAbutment Kit: %2\n").arg(tooth).arg(implant.implant->GetDisplayInformation()) +
+           "A = " + number(base) + "\nB = " + range(size.LeastDiameter, size.MarginDiameter) +
+           "\nC = " + range(size.LeastHeight, size.MarginHeight) + "\nD = " + number(size.PostHeight) +
+           "\nE = " + number(size.Angulation) + "\nF = " + number(size.ExtrusionAngulation) +
+           "\nG = " + number(size.Height);
+}
+
 namespace {
 
 using namespace AbutmentInfo;
@@ -80,7 +95,9 @@ void WriteNotches(ConstructionWriter& writer, QDomElement& own, const AbutmentDe
 
 void WriteShape(ConstructionWriter& writer, QDomElement& own, const AbutmentDesign& design, int tooth) {
     const abutments::Plan& plan = design.plans.at(tooth);
-    writer.Curve(own, "Margin", abutments::Sample(plan.profile.controls.back()));
+    const Ring margin = abutments::Sample(plan.profile.controls.back());
+    writer.Curve(own, "Margin", margin);
+    writer.Curve(own, writer.format == ConstructionFormat::HyperDENT ? "Emergence" : "MarginEmergenceProfile", margin);
     if (plan.type == 0) WriteChannel(writer, own, plan);
     writer.Point(own, "AxisAbutmentTop", plan.direction);
     WriteNotches(writer, own, design, tooth);
@@ -98,9 +115,15 @@ std::vector<int> TeethOf(const AbutmentDesign& design, int body) {
 
 }  // namespace
 
-QByteArray MakeAbutmentInfo(const AbutmentDesign& design, int tooth, const QString& meshFile) {
+QByteArray MakeAbutmentInfo(const AbutmentDesign& design, int tooth, const QString& meshFile, bool coded) {
     ConstructionWriter writer;
+    writer.namesKit = coded;
     const bool isCrown = IsCrown(design, tooth);
+    if (const xMarkerRegistration* const found = design.implants.Registered(tooth); found && !isCrown)
+        if (const QString text =
+                MakeVerification(tooth, *found, design.plans.at(tooth), design.Mesh(AbutmentWorkflow::Abutment, tooth));
+            !text.isEmpty())
+            writer.Text(writer.root, "AbutmentVerification", text);
     const std::vector<int> row = TeethOf(design, tooth);
     QDomElement teeth = writer.Add(writer.root, "Teeth");
     for (const int one : row) {

@@ -21,6 +21,23 @@ std::vector<ml::vec3f> EdgeOf(const CrownDesign& design, int tooth) {
     return {points.begin(), points.end()};
 }
 
+/// Where the crown comes out of the gum, if it was led through it.
+std::vector<ml::vec3f> EndOfProfile(const CrownDesign& design, int tooth) {
+    constexpr TCADObjectType Profile{62};
+    std::vector<ml::vec3f> end;
+    for (const auto& [part, mesh] : design.meshes) {
+        if (part.second != tooth || part.first.type != Profile) continue;
+        std::vector<xPolyDataPtr> borders;
+        xMeshLibrary::BoundaryEdges(mesh.get(), borders);
+        const ml::vec3d up(design.DirectionOf(tooth));
+        const auto height = [&](const xPolyDataPtr& one) { return dot(ml::vec3d(one->GetPointsCenter()), up); };
+        if (borders.empty()) continue;
+        const auto points = (*std::ranges::max_element(borders, {}, height))->Points();
+        end.assign(points.begin(), points.end());
+    }
+    return end;
+}
+
 void WriteBottom(ConstructionWriter& writer, QDomElement& geometry, QDomElement& used, const CrownDesign& design,
                  int tooth) {
     const xMarginLine& line = design.margins.at(tooth);
@@ -51,6 +68,8 @@ void WriteBottom(ConstructionWriter& writer, QDomElement& geometry, QDomElement&
                  : fills ? "Onlay"
                          : "Coping",
                  line.points);
+    if (const auto end = EndOfProfile(design, tooth); !end.empty())
+        writer.Curve(geometry, isPart ? "Emergence" : "MarginEmergenceProfile", end);
     if (fills) return;  // an inlay has no edge of its own
     if (const auto edge = EdgeOf(design, tooth); !edge.empty()) writer.Curve(geometry, "MarginBorder", edge);
     writer.Parameter(used, "CrownBorderHorizontalSize", params.HorizontalOffset);
@@ -233,9 +252,11 @@ QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QStri
                           PartName(design, teeth, waxup), screwed, design.material});
 }
 
-QByteArray MakeTelescopeInfo(const CrownDesign& design, int tooth, const QString& meshFile, ConstructionFormat format) {
+QByteArray MakeTelescopeInfo(const CrownDesign& design, int tooth, const QString& meshFile, ConstructionFormat format,
+                             const QString& verification) {
     ConstructionWriter writer(format);
     WriteHead(writer);
+    if (!verification.isEmpty()) writer.Text(writer.root, "AbutmentVerification", verification);
     const bool isPart = format == ConstructionFormat::HyperDENT, screwed = IsScrewed(design, tooth);
     if (isPart) {
         QDomElement restoration = writer.Add(writer.root, "Restoration");

@@ -14,6 +14,8 @@ QByteArray MakeConstructionInfo(const CrownDesign& design, int tooth, const QStr
 /// The curves along which a tool has milled the body, and the direction that it came from; then those along which
 /// attachments are joined to it.
 void WriteMilling(ConstructionWriter& writer, const CrownDesign& design, int body);
-/// The same for an abutment on the prepared tooth, which carries a crown of its own.
+/// The same for an abutment on the prepared tooth, which carries a crown of its own. `verification`: its measures, if
+/// the implant's maker wants them.
 QByteArray MakeTelescopeInfo(const CrownDesign& design, int tooth, const QString& meshFile,
-                             ConstructionFormat format = ConstructionFormat::ProductionMetadata);
+                             ConstructionFormat format = ConstructionFormat::ProductionMetadata,
+                             const QString& verification = {});

@@ -100,6 +100,12 @@ void ConstructionWriter::Implant(QDomElement& own, const xMarkerRegistration& fo
     Text(own, "ImplantLibraryEntryDisplayInformation", shown);
     Parameter(own, "ImplantLibraryEntryWithInterface", implant.isWithInterface);
     Parameter(own, "ImplantLibraryEntryWithPremillAbutmentCollider", implant.isColliderConstraint);
+    if (namesKit) {
+        Add(own, "System").setAttribute("Name", implant.GetName());
+        Add(own, "System").setAttribute("Value", implant.GetName());
+        Add(own, "Kit").setAttribute("Name", shown);
+        Add(own, "Name").setAttribute("Value", shown);
+    }
     if (implant.material)
         Text(own, "Material", GetAbutmentMaterialText(static_cast<TAbutmentMaterial>(*implant.material)));
 }

@@ -45,7 +45,8 @@ public:
     QByteArray Take() const { return m_document.toByteArray(); }
 
     const ConstructionFormat format;
-    bool waxup = false;  ///< the restoration was modelled in wax
+    bool waxup = false;     ///< the restoration was modelled in wax
+    bool namesKit = false;  ///< makers of coded healing abutments look for the implant under names of their own
 
     static QString Number(double value) { return QString::number(value, 'g', 6); }
 

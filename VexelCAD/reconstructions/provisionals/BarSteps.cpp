@@ -190,6 +190,13 @@ Act<CrownDesign> ProvisionalWorkflow::SetBlockout(const TBlockoutParams& params,
     };
 }
 
+Act<CrownDesign> ProvisionalWorkflow::SetTubeThickness(float thickness) {
+    return [thickness](CrownDesign& design, Job&) -> Status {
+        Own(design).tubeThickness = thickness;
+        return {};
+    };
+}
+
 Act<CrownDesign> ProvisionalWorkflow::MakeVolume(std::optional<float> tubeThickness) {
     return [=](CrownDesign& design, Job& job) -> Status {
         design.meshes.erase({Volume, 0});

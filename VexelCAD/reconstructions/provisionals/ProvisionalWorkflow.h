@@ -61,6 +61,10 @@ Act<CrownDesign> MakeBlockout(const TBlockoutParams& params);
 Act<CrownDesign> SetBlockout(const TBlockoutParams& params, bool remove);
 /// Null: it is taken away.
 Act<CrownDesign> MakeVolume(std::optional<float> tubeThickness);
+/// What the program of a milling partner reads beside the mesh of the bar.
+QByteArray MakeBarInfo(const ProvisionalDesign& design, const QString& meshFile);
+/// Of the walls around the channels of the bridge.
+Act<CrownDesign> SetTubeThickness(float thickness);
 
 /// What is left of the wax over gum and bar, open to its screws.
 Status MakeBridge(CrownDesign& design, Job& job);

@@ -5,6 +5,7 @@
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentInfo.h"
+#include "VexelCAD/reconstructions/abutments/DravikAbutment.h"
 #include "VexelView/cad/abutments/AbutmentReview.h"
 #include "VexelView/cad/review/MayExport.h"
 #include "VexelView/cad/workflows/ExportParts.h"
@@ -17,6 +18,7 @@ void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, Ab
     QStringList missing, outside;
     std::vector<ExportPart> parts;
     std::vector<FinishedBody> bodies;
+    const bool coded = workflow.GetElementName() == DravikAbutment::Table().element;
     for (const AbutmentDesign& design : workflow.Take()) {
         for (const auto& [tooth, plan] : design.plans)
             if (!plan.post.empty() && !design.Mesh(Abutment, tooth))
@@ -39,11 +41,11 @@ void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, Ab
                                        return plan != design.plans.end() && plan->second.post.empty();
                                    });
             if (files != AbutmentFiles::Meshes && (abutment || isScrewed))
-                parts.push_back({'_' + name + ".xml", [design, tooth = tooth, files](const QString& path) {
+                parts.push_back({'_' + name + ".xml", [design, tooth = tooth, files, coded](const QString& path) {
                                      if (files == AbutmentFiles::HyperDent)
                                          return WriteFile(path, MakeAbutmentPart(design, tooth));
                                      const QString file = QFileInfo(path).completeBaseName() + ".stl";
-                                     return WriteFile(path, MakeAbutmentInfo(design, tooth, file));
+                                     return WriteFile(path, MakeAbutmentInfo(design, tooth, file, coded));
                                  }});
         }
     }

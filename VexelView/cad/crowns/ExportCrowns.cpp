@@ -7,7 +7,6 @@
 #include "VexelCAD/reconstructions/restorations/Rows.h"
 #include "VexelView/cad/crowns/CrownReview.h"
 #include "VexelView/cad/review/MayExport.h"
-#include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/files/WriteFile.h"
 
@@ -21,6 +20,12 @@ static bool StandsOnBases(const CrownReconstruction& workflow) {
     return std::ranges::count(
                std::array<int, 5>{WaxedOnBases, OnImplants, WaxedOnImplants, LocatorOverdenture, WaxedProvisional},
                workflow.GetTable().type) > 0;
+}
+
+static FindUnder findUnder = nullptr;
+
+void ExportWithCrowns(FindUnder find) {
+    findUnder = find;
 }
 
 void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, std::optional<ConstructionFormat> metadata) {
@@ -49,6 +54,11 @@ void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, std::opt
         }
     }
     if (!parts.empty() && !MayExport(TakeFinishedBodies(workflow), FindKnown(workflow), &form)) return;
-    ExportParts(workflow, parts, form,
-                missing.isEmpty() ? QString() : QObject::tr("Without a finished crown: %1").arg(missing.join(", ")));
+    QStringList left, outside;
+    if (!missing.isEmpty()) left << QObject::tr("Without a finished crown: %1").arg(missing.join(", "));
+    if (findUnder && !parts.empty())
+        for (ExportPart& part : findUnder(workflow, metadata, outside)) parts.push_back(std::move(part));
+    if (!outside.isEmpty())
+        left << QObject::tr("Not written, since the abutment is outside its constraints: %1").arg(outside.join(", "));
+    ExportParts(workflow, parts, form, left.join('\n'));
 }

@@ -19,6 +19,7 @@
 #include "VexelCAD/tools/barparts/xBarLocatorMarginLinesWidget.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/crowns/AskForThickness.h"
+#include "VexelView/cad/crowns/CrownReview.h"
 #include "VexelView/cad/crowns/CrownShapeMenu.h"
 #include "VexelView/cad/crowns/ExportCrowns.h"
 #include "VexelView/cad/crowns/RegisterCrownPanel.h"
@@ -97,8 +98,9 @@ private:
                                           static_cast<float>(place.z)};
                 if (!Change(tr("Margin Line"), {SetMargin(tooth, circle)})) return;
                 const std::vector<int> row = Design().Crowned();
-                const auto next = std::ranges::upper_bound(row, tooth);
-                next == row.end() ? Follow() : Choose(*next);
+                const auto after = std::ranges::upper_bound(row, tooth);
+                const int next = after == row.end() ? row.front() : *after;
+                next == tooth ? Follow() : Choose(next);
             });
         };
     }
@@ -265,7 +267,7 @@ private:
 /// The wax is trimmed, and becomes one closed body, which is trimmed further.
 class VolumePanel : public QWidget, public qv::enable_dispatch_t {
 public:
-    VolumePanel(CrownReconstruction& workflow, QWidget* parent)
+    VolumePanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
         : QWidget(parent), m_workflow(workflow), m_column(new QVBoxLayout(this)) {
         m_column->setContentsMargins(0, 0, 0, 0);
         std::vector<int> jaws;
@@ -280,6 +282,9 @@ public:
         m_column->addWidget(m_jaws = new JawButtons(jaws, choose, this));
         const auto design = workflow.xReconstruction::Take().front();
         m_params.SetTubeThicknessEmit(static_cast<const ProvisionalDesign&>(*design).tubeThickness, false);
+        m_params.TubeThickness.ChangedCallback = [this](float now, float) {
+            dispatch([this, now] { (void)m_workflow.Change(tr("Tube Thickness"), {SetTubeThickness(now)}); });
+        };
         m_params.GenerateWaxupVolume.InvokeCallback = [this] {
             dispatch([this] { Make(tr("Create Waxup Volume"), m_params.TubeThickness.Value); });
         };
@@ -287,6 +292,10 @@ public:
             dispatch([this] { Make(tr("Delete Waxup Volume"), {}); });
         };
         m_column->addWidget(m_controls = new TActiveToolWidget(&m_params, this));
+        const auto find = [this, &form] {
+            return GetTeethReviewActions(m_workflow, m_workflow.TakeJaw(m_jaw).Restored().front(), form);
+        };
+        m_column->addWidget(new ReviewActions(m_workflow, find, this));
         Follow();
     }
     ~VolumePanel() override { delete m_controls; }
@@ -308,7 +317,6 @@ private:
         LookAtJaw(m_jaw);
         xMeshLabel *const volume = m_workflow.Find({Volume, 0}, m_jaw), *const wax = m_workflow.Find(
                                                                             {WaxupWorkflow::Waxup, 0}, m_jaw);
-        m_params.SetTubeThicknessVisible(!volume);
         m_params.SetGenerateWaxupVolumeVisible(!volume);
         m_params.SetDeleteWaxupVolumeVisible(volume);
         if (wax) wax->SetVisibility(!volume, true);
@@ -328,19 +336,18 @@ private:
 void ExportBar(const CrownReconstruction& workflow, TMainForm& form) {
     std::vector<ExportPart> parts;
     QStringList missing;
-    for (CrownDesign design : workflow.Take()) {
+    for (const CrownDesign& jaw : workflow.Take()) {
+        const ProvisionalDesign design = Take(workflow, jaw.jaw);
         const MeshPtr bar = design.Shared(Bar);
         if (!bar) {
             missing << TeethName(design.Restored());
             continue;
         }
-        const int body = design.BodyOf(design.Restored().front());
-        const QString name = TeethName(design.TeethOf(body)) + "_bar";
-        design.meshes[{CrownWorkflow::Finished, body}] = bar;
+        const QString name = TeethName(design.Restored()) + "_bar";
         parts.push_back(ExportPart::Stl(name, bar));
-        parts.push_back({'_' + name + ".xml", [design, body](const QString& path) {
+        parts.push_back({'_' + name + ".xml", [design](const QString& path) {
                              const QString file = QFileInfo(path).completeBaseName() + ".stl";
-                             return WriteFile(path, MakeConstructionInfo(design, body, file));
+                             return WriteFile(path, MakeBarInfo(design, file));
                          }});
     }
     ExportParts(workflow, parts, form,

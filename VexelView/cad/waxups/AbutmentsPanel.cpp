@@ -7,13 +7,14 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/reconstructions/abutments/AbutmentInfo.h"
+#include "VexelCAD/reconstructions/steps/StepTeeth.h"
 #include "VexelCAD/reconstructions/waxups/WaxupLimits.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 #include "VexelView/cad/abutments/AbutmentRings.h"
 #include "VexelView/cad/abutments/ExportAbutments.h"
 #include "VexelView/cad/review/MayExport.h"
 #include "VexelView/cad/waxups/Handles.h"
-#include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
@@ -198,18 +199,31 @@ std::vector<FinishedBody> WaxupAbutmentFinishPanel::TakeBodies() const {
     return bodies;
 }
 
-void WaxupAbutmentFinishPanel::Export(TMainForm& form, std::optional<ConstructionFormat> metadata) const {
-    QStringList missing, outside;
+static QString VerificationOf(const CrownReconstruction& workflow, int tooth) {
+    const auto design = WaxupBridge::DesignOf(workflow, tooth);
+    const xMarkerRegistration* const implant = design->implants.Registered(tooth);
+    const auto plan = design->channels.find(tooth);
+    return implant && plan != design->channels.end()
+               ? AbutmentInfo::MakeVerification(tooth, *implant, plan->second,
+                                                design->Mesh(WaxupAbutments::Abutment, tooth))
+               : QString();
+}
+
+/// `missing`, `outside`: teeth whose abutment can't be written, since it was deleted or is larger than its maker
+/// allows.
+static std::vector<ExportPart> FindParts(const CrownReconstruction& workflow,
+                                         std::optional<ConstructionFormat> metadata, QStringList& missing,
+                                         QStringList& outside) {
     std::vector<ExportPart> parts;
-    for (const CrownDesign& design : m_workflow.Take())
-        for (const int tooth : Teeth(design)) {
+    for (const CrownDesign& design : workflow.Take())
+        for (const int tooth : design.Crowned()) {
             const MeshPtr mesh = design.Shared(WaxupAbutments::Abutment, tooth);
-            if (!mesh) {  // its object was deleted
-                missing << ToothText(tooth);
+            if (!mesh) {
+                if (StepTeeth::Has(workflow, tooth)) missing << ToothText(tooth);
                 continue;
             }
-            // Brushes may have made it larger than its maker allows.
-            if (!std::ranges::all_of(WaxupLimits::OfAbutment(*WaxupBridge::DesignOf(m_workflow, tooth), tooth),
+            // Brushes may have done that.
+            if (!std::ranges::all_of(WaxupLimits::OfAbutment(*WaxupBridge::DesignOf(workflow, tooth), tooth),
                                      &AbutmentWorkflow::Limit::IsKept)) {
                 outside << ToothText(tooth);
                 continue;
@@ -217,11 +231,31 @@ void WaxupAbutmentFinishPanel::Export(TMainForm& form, std::optional<Constructio
             const QString name = ToothText(tooth) + "_abutment";
             parts.push_back(ExportPart::Stl(name, mesh));
             if (metadata)
-                parts.push_back({'_' + name + ".xml", [design, tooth, format = *metadata](const QString& path) {
-                                     const QString file = QFileInfo(path).completeBaseName() + ".stl";
-                                     return WriteFile(path, MakeTelescopeInfo(design, tooth, file, format));
-                                 }});
+                parts.push_back(
+                    {'_' + name + ".xml", [design, tooth, format = *metadata,
+                                           verification = VerificationOf(workflow, tooth)](const QString& path) {
+                         const QString file = QFileInfo(path).completeBaseName() + ".stl";
+                         return WriteFile(path, MakeTelescopeInfo(design, tooth, file, format, verification));
+                     }});
         }
+    return parts;
+}
+
+std::vector<ExportPart> FindAbutmentsUnder(const CrownReconstruction& crowns,
+                                           std::optional<ConstructionFormat> metadata, QStringList& outside) {
+    for (const auto& known : xDocument::GetInstance()->GetReconstructions()) {
+        const auto* const host = dynamic_cast<const CrownReconstruction*>(known.get());
+        if (!host || host == &crowns || &host->GetCurrent() != &crowns) continue;
+        if (!host->GetTable().GetRoles().count(WaxupAbutments::Abutment)) continue;
+        QStringList others;  // stand on teeth
+        return FindParts(*host, metadata, others, outside);
+    }
+    return {};
+}
+
+void WaxupAbutmentFinishPanel::Export(TMainForm& form, std::optional<ConstructionFormat> metadata) const {
+    QStringList missing, outside;
+    const std::vector<ExportPart> parts = FindParts(m_workflow, metadata, missing, outside);
     if (!parts.empty() && !MayExport(TakeBodies(), {}, &form)) return;
     ExportParts(m_workflow, parts, form, AbutmentsLeftOut(missing, outside));
 }

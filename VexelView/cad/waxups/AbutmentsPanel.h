@@ -5,6 +5,7 @@
 #include "VexelCAD/tools/review/FinishedBody.h"
 #include "VexelView/cad/abutments/AbutmentPanels.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
+#include "VexelView/cad/workflows/ExportParts.h"
 
 /// The abutments under crowns get their shape.
 class WaxupAbutmentsPanel : public CrownPanel {
@@ -45,6 +46,11 @@ private:
 
     xAbutmentNotchParams m_params;
 };
+
+/// What the crowns of a workflow stand on that stands in for a step of another one: their files go with those of the
+/// crowns. `outside`: teeth whose abutment is larger than its maker allows, which are left out.
+std::vector<ExportPart> FindAbutmentsUnder(const CrownReconstruction& crowns,
+                                           std::optional<ConstructionFormat> metadata, QStringList& outside);
 
 /// The finished abutments, and their files.
 class WaxupAbutmentFinishPanel : public ShapePanel {

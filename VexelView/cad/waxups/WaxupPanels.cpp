@@ -9,6 +9,7 @@
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/crowns/CrownMenu.h"
 #include "VexelView/cad/crowns/CrownShapeMenu.h"
+#include "VexelView/cad/crowns/ExportCrowns.h"
 #include "VexelView/cad/crowns/RegisterCrownPanel.h"
 #include "VexelView/cad/waxups/AbutmentsPanel.h"
 #include "VexelView/cad/waxups/EmergenceMarginsPanel.h"
@@ -45,6 +46,7 @@ static void AddWaxupEntries(QMenu& menu, const xVisualObject& object) {
 
 void RegisterWaxupPanels() {
     OfferObjectEntries(AddWaxupEntries);
+    ExportWithCrowns(FindAbutmentsUnder);
     RegisterCrownPanel<ScrewsPanel>("WaxupScrews");
     RegisterCrownPanel<ShellModelationPanel>("ShellModelation");
     RegisterCrownPanel<SpacersPanel>("WaxupSpacers");
