@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
 
 using namespace BoneSegmentation;
 
@@ -57,13 +58,19 @@ static Status NeedsBone(BoneDesign& design, Job&) {
     return Fail(Failure::Kind::BadInput, QObject::tr("Bones have to be segmented first.").toStdString());
 }
 
-// clang-format off
-const Workflow<BoneDesign> BoneSegmentation::Table =
-    Workflow<BoneDesign>(23, "BoneSegmentationReconstruction", QT_TR_NOOP("Bone From CT"))
+const Workflow<BoneDesign> BoneSegmentation::Table = [] {
+    constexpr int Modeling = 1, Graft = 2;
+    // clang-format off
+    auto table = Workflow<BoneDesign>(23, "BoneSegmentationReconstruction", QT_TR_NOOP("Bone From CT"))
         .step(0, QT_TR_NOOP("Bone Segmentation"), "BoneSegmentation").makes({Bone}).shows({{Bone, 1}})
-            .next(0, 1, QT_TR_NOOP("Next Step"), {NeedsBone})
-        .step(1, QT_TR_NOOP("Free Form Modeling"), "BoneModeling").shows({{Bone, 1}});
-// clang-format on
+            .next(0, Modeling, QT_TR_NOOP("Next Step"), {NeedsBone})
+        .step(Modeling, QT_TR_NOOP("Free Form Modeling"), "BoneModeling").shows({{Bone, 1}})
+            .next(1, Graft, QT_TR_NOOP("Bone Graft"))
+        .step(Graft, QT_TR_NOOP("Bone Graft"), "").guest([](const auto&) { return GraftWorkflow::Open(); });
+    // clang-format on
+    table.steps.at(Modeling).ends = true;
+    return table;
+}();
 
 std::map<int, MeshPtr> BoneSegmentation::BonesOf(const BoneDesign& design) {
     std::map<int, MeshPtr> bones;

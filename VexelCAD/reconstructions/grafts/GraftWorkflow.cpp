@@ -98,6 +98,10 @@ const Workflow<GraftDesign>& GraftWorkflow::GuideTable() {
 }
 // clang-format on
 
+std::unique_ptr<xReconstruction> GraftWorkflow::Open() {
+    return Guests::Open<GraftDesign>(Table, {std::make_shared<GraftDesign>()});
+}
+
 std::unique_ptr<xReconstruction> GraftWorkflow::OpenVolume() {
     return Guests::Open<GraftDesign>(VolumeTable(), {std::make_shared<GraftDesign>()});
 }

@@ -44,6 +44,8 @@ inline constexpr Role Volume{"GraftId", TCADObjectType{165}, "Custom Volume"};
 inline constexpr Role Guide{"GraftId", TCADObjectType{165}, "RidoDid Guide"};
 
 extern const Workflow<GraftDesign> Table;
+/// On one of the bones that there are, as the step of another workflow.
+std::unique_ptr<xReconstruction> Open();
 /// For what holds a graft in its place. It begins with the step MergeObjects.
 inline constexpr int MergeObjects = 2;
 const Workflow<GraftDesign>& GridTable();

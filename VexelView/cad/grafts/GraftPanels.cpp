@@ -139,7 +139,7 @@ public:
         xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
         // The tool must find the panel on the screen.
         dispatch([this, &form] {
-            if (m_name == Name::Graft && sandboxobjects::Find(IsBone).empty())
+            if (m_name == Name::Graft && FindBases().empty())
                 planobjects::Import(form, *xDocument::GetInstance());
             m_workflow.WizardShow();
             if (m_name == Name::Guide) ShowSlots();
@@ -154,6 +154,16 @@ public:
 
 private:
     using Name = xBoneGraftWidget::Name;
+
+    /// With the bones that were segmented in the CT, though a design has them.
+    static std::vector<xVisualObject*> FindBases() {
+        constexpr TCADObjectType Segmented{45};
+        std::vector<xVisualObject*> bases = sandboxobjects::Find(IsBone);
+        for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
+            if (object->GetType() == Segmented && IsBone(*object) && !std::ranges::count(bases, object.get()))
+                bases.push_back(object.get());
+        return bases;
+    }
 
     /// The guide has to reach around the slots that the workflow has placed, which this one works for.
     void ShowSlots() const {
@@ -174,7 +184,7 @@ private:
     void Fill() {
         const GraftDesign design = m_workflow.Take().front();
         const bool isGiven = design.base < 0 && design.Mesh(Base);  // by the workflow that it is made for
-        const auto objects = isGiven ? std::vector<xVisualObject*>() : sandboxobjects::Find(IsBone);
+        const auto objects = isGiven ? std::vector<xVisualObject*>() : FindBases();
         m_objects->clear();
         for (const xVisualObject* const object : objects) m_objects->addItem(object->GetDisplayText(), object->GetId());
         if (design.Mesh(Base) && m_objects->findData(design.base) < 0)

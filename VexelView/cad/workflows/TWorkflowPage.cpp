@@ -581,7 +581,13 @@ bool TWorkflowPage::GoOn(int direction) {
 }
 
 std::map<int, QString> TWorkflowPage::Ways() const {
-    return Workflow()->IsAtHub() ? std::map<int, QString>() : Workflow()->Ways();
+    if (Workflow()->IsAtHub()) return {};
+    std::map<int, QString> ways = Workflow()->Ways();
+    const xReconstruction& current = Workflow()->GetCurrent();
+    const auto step = current.GetTable().steps.find(current.GetWizardStep());
+    if (!ways.empty() && step->second.ends && WorkflowPanels::GetEnd(current.GetElementName()))
+        ways.emplace(WorkflowPanels::Finalize, EndLabels::Get(current.GetElementName()));
+    return ways;
 }
 
 void TWorkflowPage::GoBackTo(int step, std::function<void()> arrived, std::function<void(QWidget&)> opened) {
@@ -603,6 +609,7 @@ void TWorkflowPage::GoBackTo(int step, std::function<void()> arrived, std::funct
 
 void TWorkflowPage::Next(int choice) {
     if (!Workflow()) return;
+    if (choice == WorkflowPanels::Finalize) return Finish();
     if (auto* const panel = dynamic_cast<AsksBeforeNext*>(m_panel); panel && !panel->MayGoOn()) return;
     if (!WorkflowPanels::MayTake(Workflow()->GetCurrent(), m_form, choice)) return;
     ClosePanel();
