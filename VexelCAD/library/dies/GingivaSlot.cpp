@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <polyclipping/clipper.hpp>
 
 #include "VexelCAD/library/abutments/Seat.h"
@@ -44,7 +45,8 @@ Corners Enclosed(std::span<const vec3f> line, const abutments::Frame& frame, dou
 }
 
 /// On a grid around the slot's middle, below its bottom.
-std::vector<xPolyDataPtr> MakeCones(const Corners& whole, const abutments::Frame& frame, double bottom, double offset,
+std::vector<xPolyDataPtr> MakeCones(const Corners& whole, const abutments::Frame& frame,
+                                    const std::function<double(double x, double y)>& bottom, double offset,
                                     const TGingivaSlotParams& params) {
     constexpr double IntoSlot = 0.1;
     std::vector<xPolyDataPtr> cones;
@@ -59,7 +61,7 @@ std::vector<xPolyDataPtr> MakeCones(const Corners& whole, const abutments::Frame
             if (ml::geom::room_inside(whole, ml::plane::point{x, y}) <= params.BottomRadius) continue;
             const std::array<std::array<double, 2>, 2> profile{
                 {{end, offset - params.Height}, {start, offset + IntoSlot}}};
-            cones.push_back(MakeRoundBody({frame.Out({x, y, bottom}), vec3f(frame.z)}, profile));
+            cones.push_back(MakeRoundBody({frame.Out({x, y, bottom(x, y)}), vec3f(frame.z)}, profile));
         }
     return cones;
 }
@@ -145,7 +147,14 @@ Result<xPolyDataPtr> MakeGingivaSlot(std::span<const vec3f> line, const vec3d& o
     const Corners bottom = below(corners);
     if (isMoved && !fill(bottom)) return Fail(Failure::Kind::BadInput, "the slot's bottom crosses itself.");
     for (const auto& [a, b, c] : inside.triangles()) triangles.push_back({a, c, b});
-    for (const auto& [x, y] : bottom) points.push_back(frame.Out({x, y, low - depth + offset}));
+    const auto heightOf = [&](const ml::plane::point& corner) {
+        constexpr double Least = 0.1;
+        if (!isMoved) return low - depth;
+        const Passing above = FindPassing(path, ways, corner);
+        return std::min(low - depth + above.moved.z, above.height - Least);
+    };
+    for (std::size_t i = 0; i < corners.size(); ++i)
+        points.push_back(frame.Out({bottom[i][0], bottom[i][1], heightOf(corners[i]) + offset}));
     if (isMoved)  // above the line the way is free
         for (const auto& place : corners)
             points.push_back(frame.Out({place[0], place[1], FindPassing(path, ways, place).height}));
@@ -157,7 +166,18 @@ Result<xPolyDataPtr> MakeGingivaSlot(std::span<const vec3f> line, const vec3d& o
             triangles.push_back({i, next + n, i + n});
         }
     xPolyDataPtr slot = MakeMesh(points, triangles);
-    const auto cones = MakeCones(below(Enclosed(line, frame, 0)), frame, low - depth, offset, params);
+    const auto floorAt = [&](double x, double y) {
+        for (const auto& [a, b, c] : inside.triangles()) {
+            const auto &p = bottom[a], &q = bottom[b], &r = bottom[c];
+            const double whole = (q[0] - p[0]) * (r[1] - p[1]) - (r[0] - p[0]) * (q[1] - p[1]);
+            const double v = ((x - p[0]) * (r[1] - p[1]) - (r[0] - p[0]) * (y - p[1])) / whole,
+                         w = ((q[0] - p[0]) * (y - p[1]) - (x - p[0]) * (q[1] - p[1])) / whole;
+            if (v >= 0 && w >= 0 && v + w <= 1)
+                return (1 - v - w) * heightOf(corners[a]) + v * heightOf(corners[b]) + w * heightOf(corners[c]);
+        }
+        return low - depth;
+    };
+    const auto cones = MakeCones(below(Enclosed(line, frame, 0)), frame, floorAt, offset, params);
     if (cones.empty()) return slot;
     std::vector<xPolyData*> bodies{slot.get()};
     for (const xPolyDataPtr& cone : cones) bodies.push_back(cone.get());

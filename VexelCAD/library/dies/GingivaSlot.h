@@ -26,9 +26,9 @@ struct TGingivaSlotParams {
 };
 
 /// The space of gum that comes off a printed model: what the closed line on it encloses, down to `depth` below the line
-/// and up along `out`, with cones where there is room for them. `offset` makes it smaller all around. `moved`: how far
-/// the flat bottom is led aside from below each point of the line; without it the walls stand upright. Fails when
-/// nothing is left.
+/// and up along `out`, with cones where there is room for them. `offset` makes it smaller all around, below 0 larger.
+/// `moved`: how far the bottom is led away from below each point of the line; without it the walls stand upright, and
+/// it is flat. Fails when nothing is left.
 Result<xPolyDataPtr> MakeGingivaSlot(std::span<const ml::vec3f> line, const ml::vec3d& out, double depth, double offset,
                                      const TGingivaSlotParams& cones = {}, std::span<const ml::vec3f> moved = {},
                                      Job& job = Job::Silent());

@@ -104,8 +104,15 @@ xGingivaSlotsWidget::xGingivaSlotsWidget(xMeshLabel* model)
     follow(m_params.Height);
     follow(m_params.BottomRadius);
     follow(m_params.TopRadius);
+    m_params.SetFlatBaseVisible(false);
     SetValues({});
     Refresh();
+}
+
+void xGingivaSlotsWidget::SplitBodies() {
+    m_params.SetFlatBaseVisible(true);
+    m_params.OffsetSlot.Min = -m_params.OffsetSlot.Max;
+    emit m_params.NotifyOffsetSlotAllChanged();
 }
 
 TGingivaSlotPreSetParams xGingivaSlotsWidget::GetValues() const {
@@ -299,7 +306,7 @@ bool xGingivaSlotsWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModif
         Slot& slot = m_slots[m_selected];
         const vec3d from = GetBottomPoints()[m_held];
         vec3d way = view->DisplayToWorld(x, y, &from) - view->DisplayToWorld(lastX, lastY, &from);
-        way -= m_up * dot(way, m_up);  // the bottom stays flat
+        if (m_params.FlatBase.Value) way -= m_up * dot(way, m_up);
         slot.below.resize(slot.seeds.size());
         for (int i = 0; i < static_cast<int>(slot.below.size()); ++i)
             if (i == m_held || (m_chosen.count(m_held) && m_chosen.count(i))) slot.below[i] += vec3f(way);

@@ -21,6 +21,7 @@ class xGingivaSlotsParams : public QObject {
     PARAM_NUMBER(float, SlotHeight, QObject::tr("Slot Height"), "mm", 2, 0.5f, 15, 0.1f, 8)
     PARAM_BUTTON(MarginLineEdit, QObject::tr("Edit Margin Lines"), 9)
     PARAM_NUMBER(float, OffsetSlot, QObject::tr("Offset Slot"), "mm", 0.05f, 0, 1, 0.01f, 10)
+    PARAM_SWITCH(FlatBase, QObject::tr("With Flat Base"), true, 10)
     PARAM_SWITCH(Primitives, QObject::tr("With Primitives"), false, 11)
     PARAM_NUMBER(float, Spacing, QObject::tr("Primitives Spacing"), "mm", 5, 1, 10, 0.1f, 12)
     PARAM_NUMBER(float, Height, QObject::tr("Primitives Height"), "mm", 2, 0.1f, 10, 0.1f, 13)
@@ -66,6 +67,8 @@ public:
     /// Out of the jaw, across the bottoms of all slots.
     void SetUp(const ml::vec3d& up);
     void SetValues(const TGingivaSlotPreSetParams& values);
+    /// They split any body: the piece may be larger than its place, to hold there, and its bottom need not be flat.
+    void SplitBodies();
     /// Of the jaw's prepared teeth, which can be corrected here too.
     void SetMargins(std::vector<xMarginLine> margins);
     std::function<void(const xMarginLine& line, const QString& step)> KeepMargin;

@@ -30,7 +30,7 @@ bool IsOfOneTooth(xPolyData& mesh) {
 
 using Pair = std::pair<xMeshLabel*, xMeshLabel*>;  ///< a crown and its root
 
-void Show(xMeshLabel& crown, const MeshPtr& merged) {
+void Show(const xMeshLabel& crown, const xMeshLabel& root, const MeshPtr& merged) {
     xDocument& document = *xDocument::GetInstance();
     const QString name = QObject::tr("ToothMerged") + ' ' + crown.GetDisplayText();
     if (auto* const old = document.GetVisualObjectByNameObjectType(name, ToothMerged, true))
@@ -39,6 +39,7 @@ void Show(xMeshLabel& crown, const MeshPtr& merged) {
         std::make_shared<xMeshLabel>(name, ToothMerged, document.GetFirstAvailableObjectId(), merged.get());
     SetJaw(*tooth, crown.GetMaxilla());
     tooth->SetColor(crown.GetColor(), false);
+    tooth->SetParentIds({crown.GetId(), root.GetId()});
     document.AddVisualObject(tooth, true);
 }
 
@@ -71,7 +72,7 @@ void Merge(const std::vector<Pair>& pairs) {
         const xUndoStep step(&history, QObject::tr("Crown Root Merge"));
         for (std::size_t i = 0; i < teeth.size(); ++i) {
             if (!teeth[i].problem.isEmpty()) continue;
-            Show(*pairs[i].first, teeth[i].merged);
+            Show(*pairs[i].first, *pairs[i].second, teeth[i].merged);
             for (xMeshLabel* const source : {pairs[i].first, pairs[i].second})
                 history.Add(source, std::make_unique<xVisualObjectVisibleUndo>(source, false, nullptr));
         }
@@ -128,6 +129,19 @@ std::vector<xMeshLabel*> FindRootsOf(const xMeshLabel& crown) {
 
 void MergeCrownWithRoot(xMeshLabel& crown, xMeshLabel& root) {
     Merge({{&crown, &root}});
+}
+
+void TakeFromRoot(xMeshLabel& merged) {
+    xDocument& document = *xDocument::GetInstance();
+    auto& history = *xDocument::GetUndoManager();
+    {
+        const xUndoStep step(&history, QObject::tr("Crown Root Merge Remove"));
+        for (const int id : merged.GetParentIds())
+            if (xMeshLabel* const source = document.GetMeshLabelById(id))
+                history.Add(source, std::make_unique<xVisualObjectVisibleUndo>(source, true, nullptr));
+        document.DeleteVisualObject(&merged, true);
+    }
+    xDocument::GetDocumentState()->SceneRepaint();
 }
 
 void MergeCrownsWithRoots() {

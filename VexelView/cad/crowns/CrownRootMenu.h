@@ -14,5 +14,7 @@ std::vector<xMeshLabel*> FindSingleCrowns();
 /// What lies under a crown, the likeliest root first.
 std::vector<xMeshLabel*> FindRootsOf(const xMeshLabel& crown);
 void MergeCrownWithRoot(xMeshLabel& crown, xMeshLabel& root);
+/// Deletes what a crown and its root were merged to, and shows these again.
+void TakeFromRoot(xMeshLabel& merged);
 /// Joins every crown of the project with the whole tooth that it lies over most.
 void MergeCrownsWithRoots();

@@ -227,6 +227,7 @@ void BeginGingivaSlots(xReconstruction& any, int jaw, xToolBase& started) {
     tool.TakeFromLibrary = [] { return slotlibrary::Choose(frmmainform); };
     tool.SaveToLibrary = [](const xGingivaSlotsWidget::Slot& slot) { slotlibrary::Save(slot, frmmainform); };
     tool.SetUp(ModelWorkflow::ShapeOf(design, design.Mesh(Roles::Model)).Up);
+    if (workflow.GetElementName() != ModelBuilderWorkflow::Table.element) tool.SplitBodies();
     xGingivaSlotsWidget::Slots lines;
     for (const auto& [number, slot] : design.gingivaSlots) {
         lines.push_back({slot});

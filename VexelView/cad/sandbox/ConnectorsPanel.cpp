@@ -79,7 +79,11 @@ SandboxConnectorsPanel::SandboxConnectorsPanel(Reconstruction<ConnectorsDesign>&
         for (const PlacedConnector& one : Design().connectors) all.push_back(one.number);
         Apply(tr("Remove All"), Remove(all));
     });
-    bind(tool->GetAlignment().ToPatientsZAxis, [this] { TurnTo({0, 0, 1}, tr("To Patient's Z Axis")); });
+    bind(tool->GetAlignment().ToPatientsZAxis, [this] {
+        if (Tool() && Tool()->GetAlignment().ToPatientsZAxis.State) return Follow();  // pressed again: as it is now
+        TurnTo({0, 0, 1}, tr("To Patient's Z Axis"));
+        ShowAxis();
+    });
     bind(tool->GetAlignment().FromView, [this] { TurnTo(ml::vec3d(TowardsViewer()), tr("From View")); });
     Follow();
 }
@@ -171,6 +175,24 @@ void SandboxConnectorsPanel::TurnTo(const ml::vec3d& way, const QString& what) {
     Follow();
 }
 
+void SandboxConnectorsPanel::ShowAxis() {
+    const auto connectors = Design().connectors;
+    auto* const tool = Tool();
+    if (!tool || connectors.empty()) return;
+    ml::vec3d middle;
+    for (const PlacedConnector& one : connectors)
+        middle += PlaceOf(one).origin / static_cast<double>(connectors.size());
+    tool->SetStanding({});
+    tool->GetAxis().Show({{0, middle, AxisOf(connectors.front()), {}}});
+    tool->GetAxis().Turned = [this](const std::vector<ArrowHandles::Arrow>& turned) {
+        dispatch([this, way = turned.front().out] {
+            TurnTo(way, tr("Align Connectors"));
+            ShowAxis();
+        });
+    };
+    tool->GetAlignment().SetToPatientsZAxisState(true);
+}
+
 void SandboxConnectorsPanel::Apply(const QString& what, const Act<ConnectorsDesign>& act) {
     if (Tool()) Tool()->SetStanding({});  // their objects may go
     Succeeded(m_workflow.Change(what, {act}), what);
@@ -193,6 +215,8 @@ void SandboxConnectorsPanel::Follow() {
     tool->SetScaling(std::ranges::all_of(design.connectors, [](const auto& one) { return one.scaling != 0; }));
     tool->EndPlacing();
     tool->SetStanding(standing);
+    tool->GetAxis().Show({});
+    tool->GetAlignment().SetToPatientsZAxisState(false);
     const bool any = !standing.empty();
     xConnectorsParams& buttons = tool->GetButtons();
     buttons.SetDuplicateLastConnectorEnable(any);

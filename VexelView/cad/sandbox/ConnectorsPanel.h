@@ -4,6 +4,7 @@
 
 #include "VexelCAD/reconstructions/sandbox/ConnectorsWorkflow.h"
 #include "VexelCAD/tools/barparts/PlacingTool.h"
+#include "VexelCAD/tools/models/ArrowHandles.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "foundation/dispatch/dispatch.h"
 
@@ -33,10 +34,14 @@ public:
     explicit xConnectorsWidget(xMeshLabel*)
         : PlacingTool(
               TCADObjectType{128},
-              QObject::tr("Add a connector and click its place. Those that stand are moved by their handles.")) {}
+              QObject::tr("Add a connector and click its place. Those that stand are moved by their handles.")) {
+        m_parts.Add(m_axis);
+    }
 
     xConnectorsParams& GetButtons() { return m_params; }
     xAlignConnectorsParams& GetAlignment() { return m_align; }
+    /// For the way in which all of them stand.
+    ArrowHandles& GetAxis() { return m_axis; }
     void SetScaling(bool scaling) { m_scaling = scaling; }
     QString GetLabel() const override { return QObject::tr("Connectors"); }
     TWidgetParams GetParams() override {
@@ -48,6 +53,7 @@ private:
 
     xConnectorsParams m_params;
     xAlignConnectorsParams m_align;
+    ArrowHandles m_axis;
     bool m_scaling = true;
 };
 
@@ -70,6 +76,8 @@ private:
     void Duplicate();
     void ChangeSelected();
     void TurnTo(const ml::vec3d& way, const QString& what);
+    /// An arrow in place of their handles, by which all turn together.
+    void ShowAxis();
     void Apply(const QString& what, const Act<ConnectorsDesign>& act);
     void Follow();
 

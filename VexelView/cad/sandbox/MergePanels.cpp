@@ -321,6 +321,10 @@ private:
 class CrownRootPanel : public WithButtons, public AsksBeforeNext {
 public:
     explicit CrownRootPanel(QWidget* parent) : WithButtons(parent) {
+        m_column->addWidget(m_chart = new TSelectTeethWidget(false, this));
+        m_chart->SetSingleSelection();
+        m_chart->SelectionChanged = [this] { ShowTooth(); };
+        m_chart->ToothMenu = [this](int tooth) { AskToRemove(tooth); };
         const auto list = [this](const char* name, const QString& text) {
             page::Text(m_column, (QByteArray("lbl_") + name).constData(), text);
             auto* const made = Named(new QComboBox, name);
@@ -365,7 +369,39 @@ private:
         for (const xMeshLabel* const object : objects)
             if (object->GetVisibility()) list.addItem(object->GetDisplayText(), object->GetId());
     }
+    /// What is merged is marked on the chart.
+    void FillChart() {
+        std::vector<int> teeth, merged;
+        for (const xMeshLabel* const crown : FindSingleCrowns())
+            if (const int tooth = ToothOf(*crown)) teeth.push_back(tooth);
+        for (const xMeshLabel* const object : FindMeshes({MergedTooth}))
+            if (const int tooth = ToothOf(*object)) merged.push_back(tooth);
+        teeth.insert(teeth.end(), merged.begin(), merged.end());
+        m_chart->setVisible(!teeth.empty());
+        m_chart->SetSelectable(teeth);
+        m_chart->SetPresent(merged);
+    }
+    /// In the lists.
+    void ShowTooth() {
+        const std::vector<int>& chosen = m_chart->GetSelection();
+        if (chosen.empty()) return;
+        for (int row = 0; row < m_crowns->count(); ++row)
+            if (const xMeshLabel* const crown = Doc().GetMeshLabelById(m_crowns->itemData(row).toInt());
+                crown && ToothOf(*crown) == chosen.front())
+                return m_crowns->setCurrentIndex(row);
+    }
+    void AskToRemove(int tooth) {
+        for (xMeshLabel* const object : FindMeshes({MergedTooth})) {
+            if (ToothOf(*object) != tooth) continue;
+            QMenu menu;
+            menu.addAction(tr("Remove"));
+            if (!menu.exec(QCursor::pos())) return;
+            TakeFromRoot(*object);
+            return Fill();
+        }
+    }
     void Fill() {
+        FillChart();
         Show(*m_crowns, FindSingleCrowns());
         m_nothing->setVisible(m_crowns->count() == 0);
         m_all->setEnabled(m_crowns->count() > 0);

@@ -224,6 +224,15 @@ TEST(GingivaSlot, NarrowsToABottomThatWasLedAside) {
         if (p.z >= 19) continue;
         EXPECT_GT((*slot)->polygon_tree()->closest(p).distance2, 0.085 * 0.085);
     }
+    // Raised on one side, with cones that follow it there.
+    const auto raised = SpreadMoves(line, corners, std::vector<vec3f>{{0, 0, 0}, {0, 0, 1}, {0, 0, 1}, {0, 0, 0}});
+    const auto bent = MakeGingivaSlot(line, {0, 0, 1}, 2, 0, {}, raised);
+    ASSERT_TRUE(bent);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bent->get()));
+    EXPECT_NEAR((*bent)->ComputeVolume(), 100 * 21.5, 3);
+    const auto held = MakeGingivaSlot(line, {0, 0, 1}, 2, 0, {.Primitives = true, .Height = 1}, raised);
+    ASSERT_TRUE(held);
+    EXPECT_EQ((*held)->GetNumberOfRegions(), 1);
     std::vector<vec3f> crossed(line.size());
     for (int i = 0; i < 10; ++i) crossed[i].y = 20;
     EXPECT_FALSE(MakeGingivaSlot(line, {0, 0, 1}, 2, 0, {}, crossed));
