@@ -85,6 +85,7 @@ void Visit(T& areas, auto&& member) {
     member("PonticArea", areas.pontic);
     member("OcclusalArea", areas.occlusal);
     member("ApproximalArea", areas.approximal);
+    member("ApproximalGingivaArea", areas.approximalGingiva);
 }
 
 template <class T>

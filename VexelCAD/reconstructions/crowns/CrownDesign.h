@@ -30,7 +30,7 @@ struct Joint {
 
 /// Painted on the scans, where crowns are cut at them: below 0 within. Empty: everywhere.
 struct CutAreas {
-    std::vector<float> pontic, occlusal, approximal;
+    std::vector<float> pontic, occlusal, approximal, approximalGingiva;
     bool operator==(const CutAreas&) const = default;
 };
 

@@ -111,7 +111,7 @@ void CloseGaps(CrownDesign& design, int pontic, xPolyData* bite) {
 Status MergeTeeth(const std::vector<int>& teeth, CrownDesign& design, Job& job) {
     const auto areas = design.cutAreas.find(0);
     const MeshPtr gum =
-        PaintedPart(design, Model, areas == design.cutAreas.end() ? std::vector<float>() : areas->second.pontic);
+        PaintedPart(design.Shared(Model), areas == design.cutAreas.end() ? std::vector<float>() : areas->second.pontic);
     const MeshPtr bite = teeth.empty() ? nullptr : BiteOf(design);
     std::map<int, MeshPtr> sculpted = TakeSculpted(teeth, design);
     const auto merge = [&](int tooth, xPolyData* shape, float preservation) {

@@ -51,10 +51,11 @@ Status CutApart(CrownDesign& design, const CutParams& params, CutReport& report,
 }  // namespace
 
 std::vector<float> CutAreas::*CrownWorkflow::AreaOf(TCutIntersections kind) {
-    return kind == TCutIntersections::Pontic       ? &CutAreas::pontic
-           : kind == TCutIntersections::Occlusal   ? &CutAreas::occlusal
-           : kind == TCutIntersections::Approximal ? &CutAreas::approximal
-                                                   : nullptr;
+    return kind == TCutIntersections::Pontic              ? &CutAreas::pontic
+           : kind == TCutIntersections::Occlusal          ? &CutAreas::occlusal
+           : kind == TCutIntersections::Approximal        ? &CutAreas::approximal
+           : kind == TCutIntersections::ApproximalGingiva ? &CutAreas::approximalGingiva
+                                                          : nullptr;
 }
 
 Act<CrownDesign> CrownWorkflow::SetCutArea(int jaw, TCutIntersections kind, const std::vector<float>& area) {
@@ -71,8 +72,7 @@ Act<CrownDesign> CrownWorkflow::AnticipateThickness(bool on) {
     };
 }
 
-MeshPtr CrownWorkflow::PaintedPart(const CrownDesign& design, const Role& scan, const std::vector<float>& area) {
-    const MeshPtr whole = design.Shared(scan);
+MeshPtr CrownWorkflow::PaintedPart(const MeshPtr& whole, const std::vector<float>& area) {
     if (!whole) return {};
     std::vector<int> painted;
     for (const float value : area) painted.push_back(value < 0);
@@ -92,10 +92,8 @@ Act<CrownDesign> CrownWorkflow::CutIntersections(int jaw, TCutIntersections kind
         const auto areas = design.cutAreas.find(0);
         const auto own = AreaOf(kind);
         const MeshPtr surface =
-            params.surface
-                ? params.surface
-                : PaintedPart(design, occlusal ? Antagonist : Model,
-                              own && areas != design.cutAreas.end() ? areas->second.*own : std::vector<float>());
+            PaintedPart(params.surface ? params.surface : design.Shared(occlusal ? Antagonist : Model),
+                        own && areas != design.cutAreas.end() ? areas->second.*own : std::vector<float>());
         if (!surface) return Fail(Failure::Kind::NotFound, "There is no scan to cut at.");
         for (const int tooth : design.Restored()) {
             if (!design.Mesh(Merged, tooth)) continue;

@@ -36,6 +36,6 @@ Act<CrownDesign> CutIntersections(int jaw, TCutIntersections kind, const CutPara
 /// Whether thin walls grow when the crowns are finished.
 Act<CrownDesign> AnticipateThickness(bool on);
 /// The part of the scan that was painted, or all of it.
-MeshPtr PaintedPart(const CrownDesign& design, const Role& scan, const std::vector<float>& area);
+MeshPtr PaintedPart(const MeshPtr& scan, const std::vector<float>& area);
 
 }  // namespace CrownWorkflow

@@ -112,11 +112,11 @@ Act<CrownDesign> GumSteps::Skip(int tooth) {
         [=](CrownDesign& design, Job&) { return design.Mesh(Bottom, tooth) ? FindProfile(design, tooth) : Status(); };
 }
 
-Act<CrownDesign> GumSteps::Trace(int tooth, const std::vector<ml::vec3f>& line) {
+Act<CrownDesign> GumSteps::Trace(int tooth, const std::vector<ml::vec3f>& line, const MeshPtr& gum) {
     return [=](CrownDesign& design, Job&) -> Status {
         if (!design.Mesh(Bottom, tooth)) return {};
         return Keep(design, tooth,
-                    waxups::TakeGumProfile(line, design.Mesh(Roles::Model), design.Mesh(Bottom, tooth),
-                                           design.DirectionOf(tooth)));
+                    waxups::TakeGumProfile(line, gum ? gum.get() : design.Mesh(Roles::Model),
+                                           design.Mesh(Bottom, tooth), design.DirectionOf(tooth)));
     };
 }

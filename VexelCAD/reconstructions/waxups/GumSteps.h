@@ -20,8 +20,8 @@ Status OpenWax(CrownDesign& design, Job& job);
 /// That tooth's profile, or nothing.
 std::optional<abutments::Profile> Find(const xReconstruction& workflow, int tooth);
 Act<CrownDesign> Set(int tooth, const abutments::Profile& profile);
-/// It ends on a closed line on the gum.
-Act<CrownDesign> Trace(int tooth, const std::vector<ml::vec3f>& line);
+/// It ends on a closed line on the gum. `gum`: that was scanned apart; null: it is seen on the jaw.
+Act<CrownDesign> Trace(int tooth, const std::vector<ml::vec3f>& line, const MeshPtr& gum = {});
 /// It ends where it did before anything was traced.
 Act<CrownDesign> Skip(int tooth);
 

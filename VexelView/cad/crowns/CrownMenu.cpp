@@ -4,7 +4,9 @@
 #include <QMenu>
 #include <QTimer>
 
-#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/objects/xMeshLabelUndo.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
@@ -39,6 +41,18 @@ int FindTooth(const CrownReconstruction& workflow, const xVisualObject& object, 
 void Change(int workflow, const QString& what, const Act<CrownDesign>& act) {
     auto* const found = FindCrownWorkflow(workflow);
     if (found) Succeeded(found->Change(what, {act}), what);
+}
+
+/// The object becomes another scan.
+void Reshape(int object, const MeshPtr& scan) {
+    xMeshLabel* const changed = xDocument::GetInstance()->GetMeshLabelById(object);
+    if (!changed) return;
+    {
+        auto& history = *xDocument::GetUndoManager();
+        const xUndoStep step(&history, QObject::tr("Replace"));
+        history.Add(changed, std::make_unique<xMeshLabelUpdateUndo>(changed, scan.get(), true));
+    }
+    xDocument::GetDocumentState()->SceneRepaint();
 }
 
 /// `single`: only for this tooth. From now on all crowns come from the library that the user takes.
@@ -107,10 +121,11 @@ void AddScanEntries(QMenu& object, int id, const std::function<void(const MeshPt
     QMenu& menu = *object.addMenu(QObject::tr("Replace"));
     QMenu* const imported = menu.addMenu(QObject::tr("Select From Imported"));
     for (const xMeshLabel* const one : FindImported())
-        add(*imported, one->GetDisplayText(), [replace, number = one->GetId()] {
-            const xMeshLabel* const scan = xDocument::GetInstance()->GetMeshLabelById(number);
-            if (scan) replace(PatientMesh(*scan));
-        });
+        if (one->GetId() != id)
+            add(*imported, one->GetDisplayText(), [replace, number = one->GetId()] {
+                const xMeshLabel* const scan = xDocument::GetInstance()->GetMeshLabelById(number);
+                if (scan) replace(PatientMesh(*scan));
+            });
     imported->menuAction()->setEnabled(!imported->isEmpty());
     add(menu, QObject::tr("Import From File"), [replace] {
         if (const MeshPtr scan = AskForMesh(QObject::tr("Import From File"))) replace(scan);
@@ -140,9 +155,14 @@ void AddCrownEntries(QMenu& menu, const xVisualObject& object) {
                 FindTooth(*workflow, object, {Crown, Merged, Bottom, MinimalThickness, ShrinkBase, Shrunk}))
             AddModifyEntries(menu, id, tooth);
         const QString step = workflow->Panel();
-        if (step != "CrownPlacement" && step != "BarModelation" && !IsModelation(step)) continue;
-        if (const int tooth = FindTooth(*workflow, object, {Crown, Merged}))
+        const bool hasCrowns = step == "CrownPlacement" || IsModelation(step);
+        const QStringList others{"BarModelation", "ProvisionalModelation", "ThimbleModelation"};
+        if (!hasCrowns && !others.contains(step)) continue;
+        if (const int tooth = hasCrowns ? FindTooth(*workflow, object, {Crown, Merged}) : 0)
             AddCrown(menu, *workflow, id, tooth);
+        else if (workflow->Take().size() == 1 &&
+                 (&object == FindGingiva(xDocument::Mandible) || &object == FindGingiva(xDocument::Maxilla)))
+            AddScanEntries(menu, object.GetId(), [gum = object.GetId()](const MeshPtr& scan) { Reshape(gum, scan); });
         else if (MayReplaceAntagonist(*workflow) && workflow->Find({Antagonist, 0}) == &object) {
             AddScanEntries(menu, object.GetId(),
                            [id](const MeshPtr& scan) { Change(id, QObject::tr("Replace"), ReplaceAntagonist(scan)); });

@@ -101,6 +101,16 @@ std::optional<int> FindBeforeWaxed(const CrownReconstruction& workflow, int mode
     return {};
 }
 
+/// Of the menu of a scan that the user can replace.
+QStringList ScanActions() {
+    return {QObject::tr("Select From Imported"), QObject::tr("Import From File"), QObject::tr("Modify Placement"),
+            QObject::tr("Matching")};
+}
+
+int OtherJaw(int jaw) {
+    return jaw == xDocument::Maxilla ? xDocument::Mandible : xDocument::Maxilla;
+}
+
 std::optional<Part> FindWaxup(const CrownReconstruction& workflow, int jaw) {
     constexpr TCADObjectType Waxed{12};
     for (const Role& role : workflow.GetTable().GetRoles())
@@ -363,18 +373,25 @@ std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, i
                  {QObject::tr("Edit"), QObject::tr("Select From Imported"), QObject::tr("Import From File"),
                   QObject::tr("Modify Placement"), QObject::tr("Matching")})
                 take(ReviewAction::Place::Antagonist, text, {CrownWorkflow::Antagonist, 0}, *modelation);
-        const auto waxup = FindWaxup(workflow, design.jaw);
-        const auto before = FindBeforeWaxed(workflow, *modelation);
-        if (waxup && before)
-            for (const QString& text : {QObject::tr("Select From Imported"), QObject::tr("Import From File"),
-                                        QObject::tr("Modify Placement"), QObject::tr("Matching")})
-                take(ReviewAction::Place::Waxup, text, *waxup, *before);
+        if (workflow.Take().size() == 1)
+            for (const auto& [place, jaw] : {std::pair(Gingiva, design.jaw), {OtherGingiva, OtherJaw(design.jaw)}})
+                if (const xMeshLabel* const gum = FindGingiva(jaw))
+                    for (const QString& text : ScanActions())
+                        actions.push_back({place, text, [=, id = gum->GetId(), step = *modelation] {
+                                               page->GoBackTo(step, {}, [=](QWidget&) {
+                                                   TakeEntry(xDocument::GetInstance()->GetMeshLabelById(id), text);
+                                               });
+                                           }});
         actions.push_back({Teeth, QObject::tr("Occlusion Cut"), [page, &workflow, step = *modelation] {
                                page->GoBackTo(step, {}, [&workflow](QWidget& panel) {
                                    (new xOcclusionCutWidget(workflow, panel))->show();
                                });
                            }});
     }
+    const int jaw = JawOf(tooth);
+    const auto before = modelation ? FindBeforeWaxed(workflow, *modelation) : workflow.GetWizardStep();
+    if (const auto waxup = FindWaxup(workflow, jaw); waxup && before)
+        for (const QString& text : ScanActions()) take(ReviewAction::Place::Waxup, text, *waxup, *before);
     for (const char* const panel :
          {"WaxupAbutments", "WaxupNotches", "CrownShrink", "CrownConnectors", "CrownMillingDirection", "CrownMilling"})
         if (const auto step = FindStep(workflow, panel)) lead(*step);

@@ -125,6 +125,14 @@ std::vector<const xMeshLabel*> FindImported() {
     return found;
 }
 
+xMeshLabel* FindGingiva(int jaw) {
+    constexpr TCADObjectType Upper{160}, Lower{161};
+    for (const xMeshLabel* const one : FindImported())
+        if (one->GetType() == (jaw == xDocument::Maxilla ? Upper : Lower))
+            return xDocument::GetInstance()->GetMeshLabelById(one->GetId());
+    return nullptr;
+}
+
 MeshPtr MirrorInto(const CrownReconstruction& workflow, int tooth, xPolyData& opposite) {
     const xMeshLabel* const standing = FindCrown(workflow, tooth);
     if (!standing) return nullptr;

@@ -10,6 +10,8 @@ Reconstruction<CrownDesign>* FindCrownWorkflow(int id);
 
 /// Objects of the project that belong to no design, with a surface.
 std::vector<const xMeshLabel*> FindImported();
+/// Gum that was scanned apart from that jaw; null without one.
+xMeshLabel* FindGingiva(int jaw);
 
 /// The tooth of the other side, mirrored into the place of this tooth's crown; null when that has none.
 std::shared_ptr<xPolyData> MirrorInto(const Reconstruction<CrownDesign>& workflow, int tooth, xPolyData& opposite);

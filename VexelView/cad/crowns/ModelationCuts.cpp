@@ -26,15 +26,6 @@ xCrownBridgeSelectAreaCutIntersectionsWidget* CutTool() {
 
 }  // namespace
 
-/// Gum that was scanned apart from that jaw; null without one.
-static xMeshLabel* FindGingiva(int jaw) {
-    constexpr TCADObjectType Upper{160}, Lower{161};
-    for (const xMeshLabel* const one : FindImported())
-        if (one->GetType() == (jaw == xDocument::Maxilla ? Upper : Lower))
-            return xDocument::GetInstance()->GetMeshLabelById(one->GetId());
-    return nullptr;
-}
-
 bool ModelationPanel::IsCutting() {
     return CutTool();
 }
@@ -47,9 +38,10 @@ void ModelationPanel::AddCuts() {
     const bool pontics = design.teeth.size() != design.Crowned().size(), several = design.teeth.size() > 1;
     const auto button = [&](const char* name, const QString& text, TCutIntersections kind, bool offered) {
         if (!offered) return;
+        QToolButton* const cut = page::Button(row, name, text);
+        m_forMerged.push_back(cut);
         connect(
-            page::Button(row, name, text), &QToolButton::clicked, this, [this, kind] { StartCut(kind); },
-            Qt::QueuedConnection);
+            cut, &QToolButton::clicked, this, [this, kind] { StartCut(kind); }, Qt::QueuedConnection);
     };
     button("btnCutOcclusal", tr("Occlusal"), TCutIntersections::Occlusal, m_workflow.Find({Antagonist, 0}, Jaw()));
     button("btnCutApproximal", tr("Approximal"), TCutIntersections::Approximal, true);
@@ -112,8 +104,10 @@ void ModelationPanel::StartCut(TCutIntersections kind) {
 /// Gum that the patient lacks, for teeth that stand on different things.
 void ModelationPanel::AddGums() {
     if (m_workflow.GetTable().waxup || !Steps::Find(m_workflow.GetTable(), Steps::TeethAssignment)) return;
+    QToolButton* const gum = page::Button(m_items, "btnVirtualGingiva", tr("Virtual Gingiva"));
+    m_forMerged.push_back(gum);
     connect(
-        page::Button(m_items, "btnVirtualGingiva", tr("Virtual Gingiva")), &QToolButton::clicked, this,
+        gum, &QToolButton::clicked, this,
         [this] {
             if (xMeshLabel* const jaw = m_workflow.Find({Roles::Model, 0}, Jaw()))
                 StartObjectTool(xVirtualGingivaWidget::Kind, {jaw});

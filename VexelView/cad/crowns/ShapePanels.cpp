@@ -414,6 +414,7 @@ void ModelationPanel::Follow() {
     MergePanel::Follow();
     const CrownDesign design = Design();  // on an implant there is nothing to trace
     m_margin->setEnabled(std::ranges::count(design.Crowned(), Tooth()) > 0 && !design.implants.count(Tooth()));
+    for (QWidget* const control : m_forMerged) control->setEnabled(AreMerged());
 }
 
 void ModelationPanel::ReviseMargin(bool on) {

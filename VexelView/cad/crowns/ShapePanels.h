@@ -117,6 +117,7 @@ private:
     void ReviseMargin(bool on);
 
     QToolButton* m_margin = nullptr;
+    std::vector<QWidget*> m_forMerged;  ///< there is nothing to cut before
     std::vector<std::unique_ptr<BorrowedLook>> m_hidden;
 };
 

@@ -30,6 +30,10 @@ QString TitleOf(Place place) {
             return QObject::tr("Modify Options");
         case Place::Antagonist:
             return QObject::tr("Antagonist Actions");
+        case Place::Gingiva:
+            return QObject::tr("Gingiva Actions");
+        case Place::OtherGingiva:
+            return QObject::tr("Gingiva Antagonist Actions");
         case Place::Waxup:
             return QObject::tr("Waxup Actions");
         default:

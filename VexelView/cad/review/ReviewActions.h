@@ -12,7 +12,19 @@ class xReconstruction;
 
 /// What the user can do about a design that is reviewed. It leads to where that is done.
 struct ReviewAction {
-    enum class Place { Tooth, Replace, Modify, Remove, Teeth, ReplaceAll, ModifyAll, Antagonist, Waxup };
+    enum class Place {
+        Tooth,
+        Replace,
+        Modify,
+        Remove,
+        Teeth,
+        ReplaceAll,
+        ModifyAll,
+        Antagonist,
+        Gingiva,
+        OtherGingiva,
+        Waxup
+    };
     Place place;
     QString text;
     std::function<void()> run;

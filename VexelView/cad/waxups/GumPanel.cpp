@@ -5,10 +5,12 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/library/waxups/GumProfile.h"
+#include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/waxups/WaxupLimits.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 #include "VexelView/cad/abutments/AbutmentRings.h"
 #include "VexelView/cad/abutments/GumLines.h"
+#include "VexelView/cad/crowns/CrownShapeMenu.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 
@@ -23,7 +25,9 @@ GumPanel::GumPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(
     m_lines->ToothChosen = [this](int tooth) { Choose(tooth); };
     m_lines->Drawn = [this](const xMarginLine& line, const QString& step) {
         constexpr std::size_t Around = 4;
-        if (line.IsDefined() && line.seeds.size() >= Around) Change(step, {GumSteps::Trace(line.tooth, line.points)});
+        const xMeshLabel* const gum = FindGingiva(Jaw());
+        if (line.IsDefined() && line.seeds.size() >= Around)
+            Change(step, {GumSteps::Trace(line.tooth, line.points, gum ? PatientMesh(*gum) : nullptr)});
     };
     m_lines->Skipped = [this](int tooth, const QString& step) {
         Change(step, {GumSteps::Skip(tooth)});
@@ -109,5 +113,7 @@ void GumPanel::Trace() {
     const std::vector<int> teeth = Design().Crowned();
     std::vector<xMeshLabel*> covering;
     for (const int tooth : teeth) covering.push_back(m_workflow.Find({GumSteps::Profile, tooth}));
-    m_lines->Draw(m_workflow.Find({Roles::Model, 0}, Jaw()), teeth, Tooth(), covering);
+    xMeshLabel *const gum = FindGingiva(Jaw()), *const jaw = m_workflow.Find({Roles::Model, 0}, Jaw());
+    if (gum) covering.push_back(jaw);
+    m_lines->Draw(gum ? gum : jaw, teeth, Tooth(), covering);
 }
