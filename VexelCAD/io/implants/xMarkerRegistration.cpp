@@ -16,6 +16,7 @@ void ToothImplants::Write(QDomDocument& document, QDomElement& parent, const cha
         element.setAttribute("Tooth", tooth);
         list.appendChild(element);
         WriteArray(document, element, "SearchHeight", &registration.searchHeight, 1);
+        WriteArray(document, element, "Imported", &registration.imported, 1);
         WriteArray(document, element, "Replaced", &registration.replaced, 1);
         if (registration.turnError) WriteArray(document, element, "TurnError", &*registration.turnError, 1);
         if (registration.point) WriteArray(document, element, "RegistrationPoint", registration.point->data(), 3);
@@ -35,6 +36,7 @@ void ToothImplants::Read(const QDomElement& list, xLoadProject* project) {
     for (QDomElement e = list.firstChildElement("MarkerRegistration"); !e.isNull(); e = e.nextSiblingElement()) {
         xMarkerRegistration registration;
         ReadArray(e.firstChildElement("SearchHeight"), &registration.searchHeight);
+        ReadArray(e.firstChildElement("Imported"), &registration.imported);
         ReadArray(e.firstChildElement("Replaced"), &registration.replaced);
         if (std::vector<float> error; ReadArray(e.firstChildElement("TurnError"), error) && error.size() == 1)
             registration.turnError = error.front();

@@ -20,6 +20,7 @@ struct xMarkerRegistration {
     std::optional<teeth::ToothPose> transform;            ///< from the implant's frame to the patient, once it is known
     std::vector<ml::vec3f> scan;  ///< points of the scan around it, as they lay then; tells whether it has moved since
     float searchHeight = 1;       ///< the share of the scan body, from its top, that is looked for
+    bool imported = false;        ///< whoever sent the scan told of it
     bool replaced = false;        ///< by another implant, after it was found
     std::optional<float> turnError;  ///< of the turn about its axis, in degrees, where it was measured
 

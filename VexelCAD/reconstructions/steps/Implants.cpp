@@ -77,6 +77,9 @@ Status Look(Design& design, Job& job, int tooth, xMarkerRegistration registratio
                 tooth,
                 {Failure::Kind::BadInput,
                  QObject::tr("That scan body belongs to tooth %1 already.").arg(ToothText(other)).toStdString()});
+    if (const auto known = design.implants.find(tooth); known != design.implants.end() && known->second.implant)
+        registration.imported = registration.imported && (registration.replaced || known->second.implant->GetName() ==
+                                                                                       registration.implant->GetName());
     registration.transform = fit->pose;
     registration.turnError = static_cast<float>(fit->turnError);
     ScanBodies::Remember(registration, *scan);

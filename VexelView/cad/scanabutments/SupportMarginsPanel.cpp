@@ -50,7 +50,7 @@ void xScanAbutmentBottomMarginLinesParams::Limit(const CrownDesign& design, int 
     const xMarkerRegistration* const found = design.implants.Registered(tooth);
     for (std::size_t i = 0; i < own.size(); ++i) {
         params::Number<float>& length = *Lengths()[i];
-        length.Min = own[i]->least, length.Max = own[i]->most;
+        length.Min = &length == &Vertical ? 0 : own[i]->least, length.Max = own[i]->most;
         if (!found) continue;
         const auto range = found->implant->border.find(names[i]);
         if (range == found->implant->border.end()) continue;

@@ -12,7 +12,7 @@ class xScanAbutmentBottomMarginLinesParams : public QObject {
     PARAM_NUMBER(float, Horizontal, "A - " + QObject::tr("Horizontal"), "mm", 0.05f, 0.01f, 0.5f, 0.01f, 4)
     PARAM_NUMBER(float, Angle, "B - " + QObject::tr("Angle"), QString(QChar(0xb0)), 60, 0, 90, 1, 5)
     PARAM_NUMBER(float, Angled, "C - " + QObject::tr("Angled"), "mm", 0.3f, 0.01f, 2, 0.01f, 6)
-    PARAM_NUMBER(float, Vertical, "D - " + QObject::tr("Vertical"), "mm", 0.1f, 0.01f, 2, 0.01f, 7)
+    PARAM_NUMBER(float, Vertical, "D - " + QObject::tr("Vertical"), "mm", 0.1f, 0, 2, 0.01f, 7)
     PARAM_IMAGE(Border, 8)
     PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 9)
 

@@ -2,7 +2,10 @@
 
 #include <QDialog>
 
+#include "VexelCAD/tools/base/Preview.h"
 #include "VexelView/cad/scanabutments/SupportMarginsPanel.h"
+
+class CataloguePreview;
 
 /// Changes how crowns end on the bases of their implants, in any step after that of the margins.
 class TModifyBottomMarginWidget : public QDialog {
@@ -16,8 +19,13 @@ public:
     std::vector<Act<CrownDesign>> showDialog();
 
 private:
+    /// The crown's inside over its base, as it would be.
+    void ShowInside(int tooth);
+
     const CrownDesign m_design;
     const std::vector<int> m_teeth;
     xScanAbutmentBottomMarginLinesParams m_params;
     QWidget* m_controls;
+    CataloguePreview* m_view;
+    Preview m_preview;
 };

@@ -127,6 +127,15 @@ void ScanBodiesPanel::ReplaceMarker(bool all) {
     const auto design = TakeJaw(Jaw());
     const xMarkerRegistration* const known = design->implants.Registered(m_tooth);
     if (!known) return;
+    const auto isTold = [&](const auto& one) {
+        return one.second.imported && !one.second.replaced && (all || one.first == m_tooth);
+    };
+    const auto jaws = m_workflow.Take();
+    if (std::ranges::any_of(jaws, [&](const auto& jaw) { return std::ranges::any_of(jaw->implants, isTold); }) &&
+        xError::ShowError(tr("Are you sure you want to replace the imported implant connection, which may conflict "
+                             "with the doctor\u2019s prescription? Do you want to proceed anyway?"),
+                          tr("Warning"), true, true) != 0)
+        return;
     const auto fits = [&](const xImplantLibraryEntry& other) { return HaveSameConnection(other, *known->implant); };
     const auto chosen =
         ChooseImplants({PlaceOf(*design, m_tooth, known->implant, known->transform)}, 0, ScanOf(*design),

@@ -24,6 +24,7 @@ struct Told {
     int tooth;
     ScanBodies::ImplantPtr implant;
     ToothPose pose;  ///< in the patient
+    bool imported;   ///< by whoever sent the scan
 };
 
 QString AskForFolder(const char* setting, const QString& first, QWidget* window) {
@@ -47,7 +48,7 @@ std::vector<Told> FindInOthers(const xReconstruction& own, int jaw) {
         for (const auto& design : other->Take())
             for (const auto& [tooth, known] : design->implants)
                 if (design->jaw == jaw && known.IsRegistered())
-                    told.push_back({tooth, known.implant, *known.transform});
+                    told.push_back({tooth, known.implant, *known.transform, known.imported});
     }
     return told;
 }
@@ -73,12 +74,15 @@ Result<ToothPose> FindPlace(const QString& folder, const xMeshLabel& scan, const
 /// Takes those that the scan shows, and names the others.
 Act<Design> TakeOver(const std::vector<Told>& told, const std::shared_ptr<QStringList>& refused) {
     return [=](Design& design, Job& job) -> Status {
-        for (const auto& [tooth, implant, pose] : told) {
+        for (const auto& [tooth, implant, pose, imported] : told) {
             if (!design.teeth.count(tooth)) continue;
             const bool isNew = !design.implants.count(tooth);
             const Status found = ScanBodies::Refine(tooth, implant, pose, 1)(design, job);
             if (job.IsCancelled()) return Cancelled();
-            if (found) continue;
+            if (found) {
+                design.implants[tooth].imported = imported;
+                continue;
+            }
             if (isNew) design.implants.erase(tooth);
             *refused << QString::fromStdString(found.error().text);
         }
@@ -139,7 +143,7 @@ void ScanBodiesPanel::ImportMarkers() {
             ToothPose pose = *place * marker.place;
             if (const auto upright = entry->GetInitialAxisTransform())
                 pose = pose * ToothPose::FromMatrix(upright->GetMatrix()->GetData()).Inverse();
-            told.push_back({marker.tooth, *implant, pose});
+            told.push_back({marker.tooth, *implant, pose, true});
         }
     }
     if (told.empty()) return;

@@ -9,6 +9,7 @@
 #include "VexelView/cad/workflows/FillingColors.h"
 #include "VexelView/cad/workflows/JawButtons.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/xBlockoutAreaWidget.h"
 #include "foundation/widgets/Succeeded.h"
@@ -204,6 +205,13 @@ void BlockoutPanel::Redirect(const ml::vec3d& direction) {
 void BlockoutPanel::Follow() {
     ShowColors(false);
     m_params.SetMade(FindSurface());
+    delete std::exchange(m_sculpting, nullptr);
+    if (FindSurface()) {
+        FindSurface()->SetPickable(true, false);
+        m_sculpting = MakeFreeformTools([this] { return FindSurface(); }, this);
+        auto* const column = static_cast<QVBoxLayout*>(layout());
+        column->insertWidget(column->indexOf(m_controls) + 1, m_sculpting);
+    }
     ShowDirection();
 }
 

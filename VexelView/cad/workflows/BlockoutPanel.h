@@ -97,6 +97,7 @@ private:
     TBlockoutParams m_first;                ///< of the one that was shown first, as they were
     JawButtons* m_jaws;
     QWidget* m_controls;
+    QWidget* m_sculpting = nullptr;  ///< for a finished surface
     int m_jaw;
 };
 
