@@ -116,6 +116,16 @@ vec3d OutOfGum(xPolyData* teeth) {
 
 }  // namespace
 
+constexpr float Spread = 0.2f;  // of the first smoothing, in mm; that of others grows with the root of their number
+
+float RoundnessOf(int smoothings) {
+    return Spread * std::sqrt(static_cast<float>(smoothings));
+}
+
+int SmoothingsOf(float roundness) {
+    return static_cast<int>(std::lround(roundness * roundness / (Spread * Spread)));
+}
+
 Result<vec3f> FindDirection(xPolyData* teeth, const vec3f& start, Job& job) {
     if (!teeth || !teeth->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is no tooth to be prepared.");
     const auto points = teeth->Points();

@@ -13,6 +13,10 @@ namespace thimbles {
 /// These overhang all around, so it stays near their own axis. `start` leads out of the gum.
 Result<ml::vec3f> FindDirection(xPolyData* teeth, const ml::vec3f& start, Job& job = Job::Silent());
 
+/// How round a shoulder is that was smoothed so many times, in mm; and back.
+float RoundnessOf(int smoothings);
+int SmoothingsOf(float roundness);
+
 /// What a preparation has to cover, whatever that leaves for its crown.
 struct Core {
     xPolyData* seat = nullptr;  ///< on which it sits itself

@@ -23,7 +23,8 @@ namespace {
 /// The jaw without the teeth that get something new.
 constexpr Role Gum{"ThimbleGumId", TCADObjectType::Generic, "Gingiva"};
 
-constexpr TAbutmentParams Usual{.Kind = TAbutmentKind::Anatomical, .FlatTop = false, .ShrinkValue = 0.8f};
+const TAbutmentParams Usual{
+    .Kind = TAbutmentKind::Anatomical, .FlatTop = false, .ShrinkValue = 0.8f, .BottomRadius = thimbles::RoundnessOf(3)};
 
 Status MakeThimble(CrownDesign& design, Job& job) {
     auto gum = PreOpSteps::MakeGum(design, job);

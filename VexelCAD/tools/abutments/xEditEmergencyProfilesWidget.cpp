@@ -2,6 +2,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/tools/abutments/xVirtualGingivaWidget.h"
+#include "VexelCAD/tools/base/ArrowShape.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
@@ -13,6 +14,7 @@ RingsWidget::RingsWidget(xMeshLabel* surface) : xMeshEditWidget(surface, false) 
     m_actors.Add(m_channel, xColor(0.1f, 0.45f, 0.9f));
     m_actors.Add(m_wall, xColor(0.6f, 0.35f, 0.85f));
     m_actors.Add(m_new, xColor(1, 0.62f, 0.1f, 0.5f));
+    m_actors.Add(m_arrow, xColor(0.22f, 0.87f, 0.13f));
     m_parts.Add(m_actors, m_names, m_handles, m_bend);
     m_handles.Changed = [this](const abutments::Rings& rings) { ShowFollowing(rings); };
     m_handles.Refused = [this](const QString& why) {
@@ -35,6 +37,12 @@ void RingsWidget::SetCurves(const std::vector<abutments::Ring>& channel, const s
     constexpr double Radius = 0.04;
     shapes::SetTubes(m_channel, channel, false, Radius);
     shapes::SetTubes(m_wall, wall, false, Radius);
+}
+
+void RingsWidget::ShowDirection(const ml::vec3f& foot, const ml::vec3f& up) {
+    constexpr double From = 16, To = 10;  // mm above the foot
+    const ml::vec3d start(foot), way = normalized(ml::vec3d(up));
+    shapes::SetArrow(m_arrow, start + way * From, start + way * To, {.unit = 0.2});
 }
 
 void RingsWidget::SetChoices(std::vector<Choice> choices) {

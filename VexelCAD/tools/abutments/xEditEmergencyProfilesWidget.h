@@ -26,6 +26,9 @@ public:
     /// Lines on the surface that nobody moves: where the screw channel comes out, and the wall around it.
     void SetCurves(const std::vector<abutments::Ring>& channel, const std::vector<abutments::Ring>& wall);
 
+    /// An arrow for the way in which a crown goes onto what stands there.
+    void ShowDirection(const ml::vec3f& foot, const ml::vec3f& up);
+
     /// Other objects that a press chooses, each with a number and perhaps a name beside it.
     struct Choice {
         xMeshLabel* object;
@@ -55,7 +58,7 @@ private:
     ChannelHandles m_bend;
     MakeThere m_make;
     std::function<void(std::shared_ptr<xPolyData>)> m_put;
-    vtkNew<vtkPolyData> m_following, m_channel, m_wall, m_new;
+    vtkNew<vtkPolyData> m_following, m_channel, m_wall, m_new, m_arrow;
     ToolActors m_actors;
     ToolLabels m_names;
     std::vector<Choice> m_choices;

@@ -48,6 +48,7 @@ RingsWidget* AbutmentRings::Start(const xMeshLabel* surface, const abutments::Pl
 
 void AbutmentRings::Show(RingsWidget& tool, const abutments::Plan& plan, Part part, const Work& work) {
     const bool isPulled = IsPulled(plan, part), atMargin = part == Part::Margin;
+    if (part == Part::Post) tool.ShowDirection(abutments::Middle(plan.profile.controls.back()), plan.direction);
     abutments::Rings rings = plan.profile.controls;
     const std::size_t own = rings.size();
     if (part != Part::Profile && plan.params.Kind != TAbutmentKind::Anatomical)

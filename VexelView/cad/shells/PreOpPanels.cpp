@@ -123,7 +123,7 @@ static ThimbleSource PreparationsOf(const CrownReconstruction& workflow) {
                 plan.direction = own.DirectionOf(tooth);
                 return plan;
             },
-            ThimblePreOp::Shrink, ThimblePreOp::Redirect};
+            ThimblePreOp::Shrink, ThimblePreOp::Redirect, true};
 }
 
 PreOpShellsPanel::PreOpShellsPanel(CrownReconstruction& workflow, QWidget* parent) : ModelationPanel(workflow, parent) {

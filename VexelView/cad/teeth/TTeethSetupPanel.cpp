@@ -556,7 +556,17 @@ void TTeethSetupPanel::AskForPlannedTeeth() {
         AskOnce(m_workflow, m_form, title,
                 tr("The plan marks further teeth: %1. Do you want to place them?").arg(Names(fresh)))) {
         xDocument::GetInputMode()->ResetTools(false);
-        const Act<SetupDesign> place = [marked, fresh](SetupDesign& design, Job& job) -> Status {
+        std::map<int, MeshPtr> shaped;
+        for (const int tooth : fresh)
+            if (const auto* const body =
+                    dynamic_cast<const TItem3D*>(m_form.Item3DCollection->FindItem(ToothText(tooth), _TOOTH_OBJECT)))
+                shaped[tooth] = planmesh::InCad(*body, *m_form.Volume());
+        const Act<SetupDesign> place = [marked, fresh, shaped](SetupDesign& design, Job& job) -> Status {
+            for (const auto& [tooth, mesh] : shaped)
+                if (teeth::IsUpper(tooth) == (design.jaw == xDocument::Maxilla)) {
+                    design.meshes[{Body, tooth}] = mesh;
+                    design.teeth[tooth];
+                }
             for (const int tooth : fresh)
                 if (teeth::IsUpper(tooth) == (design.jaw == xDocument::Maxilla) &&
                     !std::ranges::count(design.markers, tooth, &ToothMarker::tooth))

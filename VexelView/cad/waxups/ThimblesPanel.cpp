@@ -4,6 +4,7 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/thimbles/Preparation.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
@@ -13,8 +14,11 @@ ThimblesPanel::ThimblesPanel(CrownReconstruction& workflow, const ThimbleSource&
     : CrownPanel(workflow, parent, pontics), m_source(source) {
     m_params.ShrinkSelected.InvokeCallback = [this] { dispatch([this] { Make(Tooth()); }); };
     m_params.ShrinkAll.InvokeCallback = [this] { dispatch([this] { Make({}); }); };
-    m_params.SetDirectionFromView.InvokeCallback = [this] { dispatch([this] { Redirect(TowardsViewer()); }); };
+    m_params.SetDirectionFromView.InvokeCallback = [this] { dispatch([this] { Redirect(TowardsViewer(), true); }); };
     m_params.OffsetByBrush.InvokeCallback = [this] { dispatch([this] { Brush(); }); };
+    m_params.SetShoulderValueVisible(m_source.smoothsShoulder);
+    m_params.SetBottomRadiusVisible(!m_source.smoothsShoulder);
+    LetMarkTeeth();
     AddControls(m_params);
     auto* const brush = new TActiveToolWidget(this);  // its size, and the button that applies what it painted
     brush->SetEnabledFor({xMeshCutByBrushWidget::OffsetKind});
@@ -34,6 +38,7 @@ void ThimblesPanel::OnToothChosen() {
         m_params.SetShrinkValueEmit(plan->params.ShrinkValue, true);
         m_params.SetShrinkAngleEmit(plan->params.Angle, true);
         m_params.SetBottomRadiusEmit(plan->params.BottomRadius, true);
+        m_params.SetShoulderValueEmit(thimbles::SmoothingsOf(plan->params.BottomRadius), true);
     }
     ShowDirection();
 }
@@ -42,15 +47,22 @@ void ThimblesPanel::Make(std::optional<int> tooth) {
     TAbutmentParams params{.Kind = TAbutmentKind::Anatomical, .FlatTop = false};
     params.ShrinkValue = m_params.ShrinkValue.Value;
     params.Angle = m_params.ShrinkAngle.Value;
-    params.BottomRadius = m_params.BottomRadius.Value;
+    params.BottomRadius =
+        m_source.smoothsShoulder ? thimbles::RoundnessOf(m_params.ShoulderValue.Value) : m_params.BottomRadius.Value;
     EndStepTool<xMeshCutByBrushWidget>();
     Change(tr("Abutments"), {m_source.shape(params, tooth)});
     ShowDirection();
 }
 
-void ThimblesPanel::Redirect(const ml::vec3f& direction) {
+void ThimblesPanel::Redirect(const ml::vec3f& direction, bool same) {
     EndStepTool<xMeshCutByBrushWidget>();
-    Change(tr("Insert Direction"), {m_source.redirect(Tooth(), direction)});
+    const auto before = m_source.find(Tooth());
+    std::vector<Act<CrownDesign>> acts{m_source.redirect(Tooth(), direction)};
+    for (const int tooth : Marked())
+        if (const auto plan = m_source.find(tooth); plan && before && tooth != Tooth())
+            acts.push_back(m_source.redirect(
+                tooth, same ? direction : normalized(plan->direction + direction - before->direction)));
+    Change(tr("Insert Direction"), acts);
     ShowDirection();
 }
 
@@ -62,7 +74,7 @@ void ThimblesPanel::ShowDirection() {
     auto* const arrow = StartStepTool<xVolumeUndercutWidget>(thimble);
     if (!arrow) return;
     arrow->Dragged = [this, arrow] {
-        dispatch([this, direction = ml::vec3f(arrow->GetDirection())] { Redirect(direction); });
+        dispatch([this, direction = ml::vec3f(arrow->GetDirection())] { Redirect(direction, false); });
     };
 }
 

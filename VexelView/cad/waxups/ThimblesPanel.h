@@ -10,6 +10,7 @@ class xThimbleParams : public QObject {
     PARAM_NUMBER(float, ShrinkValue, QObject::tr("Shrink Value"), "mm", 0.8f, 0.1f, 5, 0.1f, 0)
     PARAM_NUMBER(float, ShrinkAngle, QObject::tr("Shrink Angle"), QString(QChar(0xb0)), 5, 0, 30, 1, 1)
     PARAM_NUMBER(float, BottomRadius, QObject::tr("Bottom Radius"), "mm", 0.5f, 0.05f, 2, 0.05f, 2)
+    PARAM_NUMBER(int, ShoulderValue, QObject::tr("Shoulder Value"), "", 3, 0, 10, 1, 2)
     PARAM_BUTTON(ShrinkSelected, QObject::tr("Shrink Selected"), 3)
     PARAM_BUTTON(ShrinkAll, QObject::tr("Shrink All"), 4)
     PARAM_BUTTON(OffsetByBrush, QObject::tr("Offset By Brush"), 5)
@@ -21,6 +22,7 @@ struct ThimbleSource {
     std::function<std::optional<abutments::Plan>(int tooth)> find;  ///< only its parameters and its direction count
     std::function<Act<CrownDesign>(const TAbutmentParams&, std::optional<int> tooth)> shape;
     std::function<Act<CrownDesign>(int tooth, const ml::vec3f& direction)> redirect;
+    bool smoothsShoulder = false;  ///< the user says how often, in place of a radius
 };
 
 /// How much is taken off the crowns, in which direction new ones come off, and a brush for the rest.
@@ -33,7 +35,8 @@ private:
     void OnToothChosen() override;
     bool IsDone(const CrownDesign& design, int tooth) const override { return design.Mesh(m_source.role, tooth); }
     void Make(std::optional<int> tooth);
-    void Redirect(const ml::vec3f& direction);
+    /// With the marked teeth: into the same direction, or by as much from where each of them points to.
+    void Redirect(const ml::vec3f& direction, bool same);
     void ShowDirection();
     void Brush();
 
