@@ -62,6 +62,8 @@ Failure Refusal(const Answer& answer) {
     const QString code = QJsonDocument::fromJson(answer.body).object()["error"].toString();
     if (const char* text = texts.value(code)) return {Failure::Kind::BadInput, text};
     if (answer.status == 401) return {Failure::Kind::BadInput, "Not authenticated. Check username/password"};
+    // A portal says so of single files that it doesn't give.
+    if (answer.status == 400) return {Failure::Kind::BadFile, "The server has refused this (400)."};
     if (answer.status == 404) return {Failure::Kind::NotFound, "The server doesn't have this any more."};
     return {Failure::Kind::Io, "The server has refused this (" + std::to_string(answer.status) + ")."};
 }

@@ -45,7 +45,9 @@ Call<QList<Order>> SavedOrders(qint64 account) {
     return Get<QList<Order>>("itero/savedOrders", {{"accountId", QString::number(account)}});
 }
 Call<void> SaveOrder(qint64 account, const Order& order) {
-    const QByteArray text = QJsonDocument(ToJson(order).toObject()).toJson(QJsonDocument::Compact);
+    QJsonObject saved = ToJson(order).toObject();
+    for (const char* key : {"ScanDate", "DoctorName", "Status"}) saved.remove(key);
+    const QByteArray text = QJsonDocument(saved).toJson(QJsonDocument::Compact);
     return {{"itero/savedOrders",
              true,
              {{"accountId", QString::number(account)}, {"order", QString::fromUtf8(text)}},

@@ -47,6 +47,7 @@ struct Order {
         field("PatientLastName", &Order::lastName);
         field("PatientName", &Order::patientName);
         field("ScanningDate", &Order::scanningDate);
+        field("ScanDate", &Order::scanningDate);  // of newer ones
         field("Status", &Order::status);
         field("Notes", &Order::notes);
     }

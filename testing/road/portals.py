@@ -49,7 +49,8 @@ assert [order["OrderId"] for order in portals["saved"]] == [8]
 portals["cases"] = [{"Id": "c1", "PatientName": "Somebody", "ThreeShapeOrderNo": "N1", "Actors": [{"Name": "Lab"}],
                      "ModelElements": [{"Restorations": [{"Unn": "36", "RestorationType": "Crown"}]}],
                      "Scans": [{"Type": "Scan", "JawType": "Upper", "Hash": "h1", "FileType": "stl"}],
-                     "Attachments": [{"Name": "../order.pdf", "Hash": "h2", "FileType": "pdf"}]}]
+                     "Attachments": [{"Name": "kept back", "Hash": "h0", "FileType": "stl"},
+                                     {"Name": "../order.pdf", "Hash": "h2", "FileType": "pdf"}]}]
 portals["files"] = {"h1": scan[:80] + scan[80:], "h2": b"%PDF-1.4"}
 open_portal("3Shape")
 picture("portals-2-sign-in")

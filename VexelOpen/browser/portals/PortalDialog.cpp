@@ -161,7 +161,7 @@ void PortalDialog::ShowCase() {
     const QList<QTableWidgetItem*> chosen = m_table->selectedItems();
     m_import->setEnabled(!chosen.isEmpty());
     m_picture->clear();
-    m_details->clear();
+    m_details->setText(m_cases.isEmpty() ? tr("No cases found") : QString());
     if (chosen.isEmpty()) return;
     const int row = chosen.front()->row();
     m_details->setText(m_cases[row].details);

@@ -126,7 +126,8 @@ Status ThreeShapePortal::Fetch(int number, const QString& folder, Job& job) {
         QDir().mkpath(target);
         // Two scans of a jaw share their name.
         const QString path = target + SafeName(name) + '_' + SafeName(file.hash.left(8)) + '.' + suffix;
-        if (Status got = m_client.Run(threeShape::Download(record.id, file.hash, path), job); !got) return got;
+        const Status got = m_client.Run(threeShape::Download(record.id, file.hash, path), job);
+        if (!got && got.error().kind != Failure::Kind::BadFile) return got;
     }
     return {};
 }
