@@ -7,8 +7,8 @@
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
 #include "VexelOpen/browser/models/StudyModel.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
+#include "cloud/transfers/ProjectContent.h"
 #include "foundation/archive/TZIPUtil.h"
-#include "foundation/projects/ProjectFileSuffixes.h"
 #include "foundation/widgets/xError.h"
 
 void VexelOpen::SaveZip(const QVector<QString>& paths, const QString& name) {
@@ -35,10 +35,13 @@ void VexelOpen::exportPatientsZip(const QStringList& studyIds) {
 void VexelOpen::exportZIP(const QString& studyId, const QString& projectName) {
     const ProjectDataModel* const project = m_list->database().getProjectByName(studyId, projectName);
     if (!project) return;
+    // Each jaw has a project of its own.
+    QString patient = projectName;
+    for (const char* jaw : {"(Maxilla)", "(Mandible)"})
+        if (patient == projectName) patient.remove(jaw);
     QVector<QString> files;
-    for (const QString& suffix : ProjectFileSuffixes::GetAllProjectSaveFileSuffixes()) {
-        const QString file = project->projectDir() + '/' + projectName + '.' + suffix;
-        if (QFileInfo::exists(file)) files << file;
-    }
+    for (const char* jaw : {"", "(Maxilla)", "(Mandible)"})
+        for (const QString& file : ProjectFilesToSend(QDir::cleanPath(project->projectDir()), patient + jaw))
+            files << file;
     SaveZip(files, projectName);
 }
