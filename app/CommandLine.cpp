@@ -103,13 +103,13 @@ QStringList CommandLine::Images() const {
     return QFileInfo(m_source).isDir() ? QStringList(m_source) : LinesOf(m_source);
 }
 
-void CommandLine::Open(VexelOpen& browser) const {
-    if (m_kind == Kind::Burn) return browser.burnCDFromFile(Images());
-    if (m_kind == Kind::BurnToFolder) return browser.createCDFolderFromFile(Images(), m_discFolder);
+std::optional<int> CommandLine::Open(VexelOpen& browser) const {
+    if (m_kind == Kind::Burn) return browser.burnCDFromFile(Images()), 0;
+    if (m_kind == Kind::BurnToFolder) return browser.createCDFolderFromFile(Images(), m_discFolder), 0;
     // Some clinics keep what other programs hand over.
     const auto keeps = [](const char* key) { return ReadIntegerSetting("MainSettings", key, 0) == 1; };
     if (m_kind == Kind::Folder && (keeps("VelmoraStyle") || keeps("CP_IMPORT_FILES")))
-        return browser.importScannerFolder("velmora", m_source);
+        return browser.importScannerFolder("velmora", m_source), 0;
     const QFileInfo source(m_source);
     LoadRequest request;
     request.isCommandLine = true;
@@ -118,18 +118,21 @@ void CommandLine::Open(VexelOpen& browser) const {
     request.projectFolder = (m_output.isEmpty() ? source.absolutePath() : QDir(m_output).absolutePath()) + '/';
     switch (m_kind) {
         default:
-            return;
+            return {};
         case Kind::Project:
             request.projectFile = source.absolutePath() + '/' + xProjectFileUtil::GetProjectName(m_source);
             request.files = LinesOf(m_fileList);
             break;
         case Kind::Decoding:
-            if (!m_isAlone)
-                return (void)xError::ShowError(QObject::tr("--exocad-tessaly-convertor must be used on its own."),
-                                               QObject::tr("Error"));
-            if (!source.isDir())
-                return (void)xError::ShowError(QObject::tr("Tessaly conversion folder does not exist."),
-                                               QObject::tr("Error"));
+            if (!source.isDir()) {
+                xError::ShowError(QObject::tr("Tessaly conversion folder does not exist."), QObject::tr("Error"));
+                return {};
+            }
+            if (!m_isAlone) {
+                xError::ShowError(QObject::tr("--exocad-tessaly-convertor must be used on its own."),
+                                  QObject::tr("Error"));
+                return 1;
+            }
             request.kind = LoadRequest::Kind::DecodingProject;
             request.projectFolder = source.absoluteFilePath() + '/';
             // That is where the scans are chosen, and where the results go.
@@ -147,4 +150,5 @@ void CommandLine::Open(VexelOpen& browser) const {
     }
     browser.LoadFiles(request);
     WriteStringSetting("Custom", conversionKey, {});
+    return 0;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QStringList>
+#include <optional>
 
 class VexelOpen;
 
@@ -14,8 +15,8 @@ public:
 
     /// Something is to be opened in the planner or burnt; the browser stays out of sight and the program ends with it.
     bool IsOpening() const { return m_kind != Kind::None; }
-    /// Does it and returns when that is done.
-    void Open(VexelOpen& browser) const;
+    /// Does it and gives the program's exit code when that is done; none when there was nothing to open.
+    std::optional<int> Open(VexelOpen& browser) const;
 
     /// Files and folders to import before the browser is used.
     QStringList imports;

@@ -152,10 +152,8 @@ int main(int argc, char** argv) {
     Errands errands(browser);
     const FirstInstance first(home,
                               [&](const QStringList& arguments, const auto& done) { errands.Add(arguments, done); });
-    if (commandLine.IsOpening()) {
-        commandLine.Open(browser);
-        return 0;
-    }
+    if (commandLine.IsOpening())
+        if (const std::optional<int> code = commandLine.Open(browser)) return *code;
     planner.LoadBehind(browser);
     browser.show();
     applyAutomationScreen(&browser, automation.screen, automation.isOn);
