@@ -33,7 +33,16 @@ template <class T>
 T Number(const CXml& node, const char* key) {
     T value{};
     node.GetData(key, value);
-    return std::isfinite(static_cast<double>(value)) ? value : T{};
+    if constexpr (std::is_integral_v<T>)
+        return value;
+    else
+        return std::isfinite(value) ? static_cast<T>(std::round(value * 1e4) / 1e4) : T{};
+}
+
+/// Some libraries have numbers there that no abutment can have.
+double Size(const CXml& node, const char* key) {
+    const auto value = Number<double>(node, key);
+    return std::abs(value) > 1000 ? 0 : value;
 }
 
 /// Calls `read` with each entry of a list.
@@ -87,8 +96,8 @@ public:
                 auto abutment = Item<STLAbutment>(item, folder.filePath("primary_abutment"), model.id);
                 abutment.angle = Number<double>(item, "ANGLE");
                 abutment.rotationZ = Number<double>(item, "ROTATION_Z");
-                abutment.diameter = Number<double>(item, "DIAMETER");
-                abutment.collarHeight = Number<double>(item, "COLLAR_HEIGHT");
+                abutment.diameter = Size(item, "DIAMETER");
+                abutment.collarHeight = Size(item, "COLLAR_HEIGHT");
                 abutment.secondaryAbutmentIds = References(item, "SCABREF", m_secondary);
                 abutment.secondaryScanAbutmentIds = References(item, "SCREF", m_secondaryScan);
                 Add(abutment, m_out.abutments, m_abutments);

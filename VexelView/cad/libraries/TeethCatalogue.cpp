@@ -12,6 +12,7 @@
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
+#include "VexelView/cad/libraries/AssetCatalogue.h"
 #include "VexelView/cad/libraries/TAddTeethLibraryWidget.h"
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
 #include "VexelView/items/ToothNames.h"
@@ -166,7 +167,8 @@ public:
                          return {};
                      return TextsOf(library);
                  },
-                 .onlyOwn = true}};
+                 .onlyOwn = true},
+                ManageDownloads()};
     }
 
 private:
