@@ -41,8 +41,8 @@ Call<Session> OpenSessionWithToken(const QString& loginToken) {
 Call<void> CloseSession() {
     return Do("session/close", {});
 }
-Call<void> SetUserParameter(const QString& name, bool value) {
-    return Do("user/parameter", {{"name", name}, {"value", Text(value)}});
+Call<void> SetUserParameter(const QString& name, const QString& value) {
+    return Do("user/parameter", {{"name", name}, {"value", value}});
 }
 
 Call<ProjectPage> Projects(int page, int pageSize) {
@@ -61,10 +61,18 @@ Call<Project> CreateProject(const QString& study, const Patient& patient) {
     return Post<Project>("project",
                          {{"project_name", study}, {"project_type", "user"}, {"patient_data", Text(patient)}});
 }
+Call<void> RemoveProject(const QString& study) {
+    return Do("project/remove", {{"project_name", study}});
+}
 
 Call<ProjectFile> AddFile(const NewFile& file) {
     QJsonObject metadata = ToJson(file.metadata).toObject();
-    if (!file.order.isEmpty()) metadata["erp"] = file.order;
+    if (!file.order.isEmpty()) {
+        QJsonObject extra = metadata["extra"].toObject();
+        extra["erp"] = file.order;
+        metadata["extra"] = extra;
+        metadata["erp"] = file.order;
+    }
     return Post<ProjectFile>("project/file",
                              {{"project_name", file.study},
                               {"file_name", file.name},
@@ -140,11 +148,18 @@ Call<void> AcceptRevision(const PrescriptionOrder& order) {
             &ReadNothing};
 }
 
+Call<int> OrderMessages() {
+    return {{"zazadaz/messageCount", false, {}, {}, {}, {}},
+            [](const Answer& answer) { return Result<int>(QJsonDocument::fromJson(answer.body)["count"].toInt()); }};
+}
+
 Call<void> AddLogs(const QString& text) {
     return Do("logs", {{"text", text}});
 }
-Call<void> AddDrillReport(const QString& path, const QString& patient) {
-    return {{"drillReport", true, {{"patient_name", patient}}, {}, path, {}}, &ReadNothing};
+Call<QString> AddDrillReport(const QString& path, const QString& patient) {
+    return {{"drillReport", true, {{"patient_name", patient}}, {}, path, {}}, [](const Answer& answer) {
+                return Result<QString>(QJsonDocument::fromJson(answer.body)["reportUrl"].toString());
+            }};
 }
 
 Call<QByteArray> LibraryCatalogue() {

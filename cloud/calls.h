@@ -10,14 +10,17 @@ Call<Session> OpenSession(const QString& username, const QString& password);
 /// With the token of a link.
 Call<Session> OpenSessionWithToken(const QString& loginToken);
 Call<void> CloseSession();
-/// What the user wants, such as "receiveEmailNotifications".
-Call<void> SetUserParameter(const QString& name, bool value);
+/// What the user wants, such as "receiveEmailNotifications": "true", or his "language".
+Call<void> SetUserParameter(const QString& name, const QString& value);
 
 /// Pages count from 1. The files of these records are there, too.
 Call<ProjectPage> Projects(int page, int pageSize);
 Call<Project> WholeProject(qint64 id);
-/// Gives the one that is there when the study is known already.
+/// Gives the one that is there when the study is known already. Its owner tells who the patient is by now.
 Call<Project> CreateProject(const QString& study, const Patient& patient);
+
+/// With all that it holds. Where it is somebody else's, only the user's own sharing ends.
+Call<void> RemoveProject(const QString& study);
 
 struct NewFile {
     QString study, name;
@@ -59,8 +62,11 @@ struct NewOrder {
 };
 Call<void> CreateOrder(const NewOrder& order);
 Call<void> AcceptRevision(const PrescriptionOrder& order);
+/// How many messages about orders the user hasn't seen.
+Call<int> OrderMessages();
 
-Call<void> AddDrillReport(const QString& path, const QString& patient);
+/// Gives the address of its page; empty when there is none.
+Call<QString> AddDrillReport(const QString& path, const QString& patient);
 Call<void> AddLogs(const QString& text);
 
 // Libraries.

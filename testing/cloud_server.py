@@ -184,7 +184,8 @@ class Handler(BaseHTTPRequestHandler):
             return portals["saved"]
         if path == "threeShape/cases":
             return {"Cases": portals["cases"] if values["page"] == "0" else [], "Count": len(portals["cases"])}
-        return (portals["files"][path.split("/")[-1]],)
+        file = portals["files"].get(path.split("/")[-1])
+        return (file,) if file else ({}, 400)
 
     def notify(self):
         """Keeps the line open until the client leaves."""
@@ -233,9 +234,11 @@ class Handler(BaseHTTPRequestHandler):
             return self.portal(path, values, None)
         if path == "drillReport":
             library["reports"].append(values["file"])
-            return {}
+            return {"reportUrl": "https://pages.test/report"}
+        if path == "zazadaz/messageCount":
+            return {"count": sum(len(p.get("orders", [])) for p in projects.values())}
         if path == "user/parameter":
-            USERS[name][values["name"]] = values["value"] == "true"
+            USERS[name][values["name"]] = {"true": True, "false": False}.get(values["value"], values["value"])
             return {}
         if path == "logs":
             library["logs"].append(values["text"])
@@ -272,7 +275,21 @@ class Handler(BaseHTTPRequestHandler):
         record = project and seen_by(project, name)
         if not record and not (project and path == "project"):
             return {"error": "not-found"}, 404
+        if path == "project/remove":
+            if project["owner"] == name:
+                del projects[study]
+            for f in project["files"].values():
+                f["shares"] = [s for s in f["shares"] if s["withUser"]["username"] != name]
+            for _, line in listeners:
+                line.write(b'\x81\x1a{"type":"PROJECT_DELETED"}')
+                line.flush()
+            return {}
         if path == "project":
+            patient = json.loads(values["patient_data"])
+            if project["owner"] == name and project["patientData"] != patient:
+                project["patientData"] = patient
+                tell("PROJECT_UPDATED", project)
+                record = seen_by(project, name)
             return record or {"id": project["id"], "name": study, "mine": False}
         file = project["files"].get(file_name)
         if path == "project/file" and self.command == "GET":

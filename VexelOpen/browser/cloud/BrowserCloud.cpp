@@ -13,6 +13,7 @@
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
 #include "VexelOpen/browser/models/StudyModel.h"
 #include "VexelOpen/browser/portals/PortalDialog.h"
+#include "VexelOpen/browser/settings/Languages.h"
 #include "VexelOpen/study/TLoader.h"
 #include "VexelOpen/study/studyNames.h"
 #include "cloud/calls.h"
@@ -22,6 +23,7 @@
 #include "foundation/cloud/OnlineLibraries.h"
 #include "foundation/crypto/ProtectedValues.h"
 #include "foundation/paths/server.h"
+#include "foundation/reports/CrashHandler.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/HelpMenu.h"
 #include "foundation/widgets/Succeeded.h"
@@ -63,8 +65,11 @@ void InstallHelp() {
 void InstallPlannerServices(ssc::Client& client) {
     DrillReports& reports = DrillReports::installed();
     reports.isOnline = [&client] { return client.isSessionOpen(); };
-    reports.send = [&client](const QString& file, const QString& patient, Job& job) {
-        return client.Run(ssc::calls::AddDrillReport(file, patient), job);
+    reports.send = [&client](const QString& file, const QString& patient, Job& job) -> Status {
+        const Result<QString> page = client.Run(ssc::calls::AddDrillReport(file, patient), job);
+        if (!page) return tl::unexpected(page.error());
+        if (IsSafeAddress(*page)) QMetaObject::invokeMethod(qApp, [page = *page] { QDesktopServices::openUrl(page); });
+        return {};
     };
     OnlineLibraries& libraries = OnlineLibraries::installed();
     libraries.isOnline = [&client] { return client.isSessionOpen(); };
@@ -100,8 +105,8 @@ BrowserCloud::BrowserCloud(ssc::Client& client, TDatabase& database, PatientList
     connect(&client, &ssc::Client::sessionChanged, this, &BrowserCloud::FollowSession, Qt::QueuedConnection);
     connect(&client, &ssc::Client::signedOut, this, [this] {
         WhenIdle([this] {
-            xError::ShowError(tr("The server has ended the session. You are logged out now."), tr("Session logged out"),
-                              false, m_window);
+            xError::ShowError(tr("This user has logged in from another location. You will now be logged out."),
+                              tr("Session logged out"), false, m_window);
         });
     });
     connect(&client, &ssc::Client::told, this, &BrowserCloud::Hear);
@@ -109,6 +114,7 @@ BrowserCloud::BrowserCloud(ssc::Client& client, TDatabase& database, PatientList
         if (!m_client.isSessionOpen()) return;
         if (!isAlive) emit stateChanged(tr("Reconnecting"));
         if (isAlive) ShowUser();
+        if (isAlive) CountOrderMessages();
     });
 }
 
@@ -136,7 +142,8 @@ void BrowserCloud::fillMenu(QMenu& menu) {
             OpenServerPage({{"kind", "ACCOUNT_DASHBOARD"}}, tr("Failed to open profile information."));
         });
         menu.addAction(tr("Notifications"), this, &BrowserCloud::showNotifications);
-        menu.addAction(tr("ZazAdaz"), [this] {
+        const QString news = m_orderMessages > 0 ? QString(" (%1)").arg(m_orderMessages) : QString();
+        menu.addAction(tr("ZazAdaz") + news, [this] {
             OpenServerPage({{"kind", "ZAZADAZ_PORTAL_SELECTION"}, {"authenticated", true}},
                            tr("Could not open Zazadaz portal."));
         });
@@ -200,13 +207,20 @@ void BrowserCloud::FollowSession() {
     QDir(PreviewFolder()).removeRecursively();
     m_list.setOnline(m_client.isSessionOpen());
     emit onlineChanged(m_client.isSessionOpen());
+    m_orderMessages = 0;
+    const ssc::User user = m_client.getSessionUser();
+    CrashHandler::setUser(user.username);
+    CrashHandler::setTag("qv.ssc.username", user.username);
+    CrashHandler::setTag("qv.ssc.serverUrl", m_client.isSessionOpen() ? ServerApi().toString() : QString());
     if (!m_client.isSessionOpen()) {
         emit stateChanged(tr("Offline"));
         return;
     }
     m_versions = std::make_shared<KnownVersions>(m_client.account());
-    m_getsMails = m_client.getSessionUser().receiveEmailNotifications;
+    m_getsMails = user.receiveEmailNotifications;
+    m_client.Start<void>(ssc::calls::SetUserParameter("language", Languages::Code()), this, [](const Status&) {});
     ShowUser();
+    CountOrderMessages();
     FetchPage(1, std::make_shared<QSet<QString>>());
     CheckLibraries();
     FetchProductionCenters();
@@ -214,7 +228,7 @@ void BrowserCloud::FollowSession() {
 
 void BrowserCloud::ShowUser() {
     const ssc::User user = m_client.getSessionUser();
-    int unread = 0;
+    int unread = m_orderMessages;
     for (const StudyModel* const study : m_list.database().getStudies())
         if (study->isInCloud()) unread += study->unreadMessages();
     const QString news = unread > 0 ? QString(" (%1)").arg(unread) : QString();
@@ -235,7 +249,8 @@ void BrowserCloud::Hear(const QString& type, const QJsonObject& message) {
     if (type.startsWith("ZAZADAZ_ORDER_")) {
         ssc::PrescriptionOrder order;
         ssc::FromJson(message["data"], order);
-        return m_list.database().mergeOrders({order});
+        m_list.database().mergeOrders({order});
+        return CountOrderMessages();
     }
     if (!type.startsWith("PROJECT_")) return;
     ssc::Project study;

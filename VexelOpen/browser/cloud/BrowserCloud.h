@@ -54,6 +54,12 @@ public:
     void shareAsPro(const QString& studyId, const QString& projectName);
     /// Takes the project out of the cloud; for others with whom it is shared, only their own sharing ends.
     void remove(const QString& studyId, const QString& projectName);
+    void removeFile(const QString& studyId, const QString& fileName);
+    void removeStudies(const QStringList& studyIds);
+    /// Who the patient is, after the user has changed that here.
+    void sendPatient(const QString& studyId);
+    /// In the web browser.
+    void openStudyPage(const QString& studyId);
 
     void uploadFile(const QString& studyId, const QString& fileName);
     void downloadFile(const QString& studyId, const QString& fileName);
@@ -99,6 +105,7 @@ private:
     void FollowSession();
     void Hear(const QString& type, const QJsonObject& message);
     void ShowUser();
+    void CountOrderMessages();
     void Merge(const ssc::Project& study);
     void FetchPage(int page, const std::shared_ptr<QSet<QString>>& seen);
     /// Pictures, and those of projects, that are only in the cloud.
@@ -106,6 +113,7 @@ private:
     void FetchPicture(const QString& studyId, const ssc::ProjectFile& file);
     void RefreshStudy(const QString& studyId);
     void Finish(const QString& title, const QString& studyId, const Status& done);
+    void Remove(const QString& title, const QString& studyId, const QList<ssc::Call<void>>& calls);
     /// Runs it once neither a dialog nor the planner is open: they may work with the same files.
     void WhenIdle(std::function<void()> work);
     Status FileProject(const QString& studyId, const ssc::ProjectFile& file, const QString& unpacked);
@@ -137,5 +145,7 @@ private:
     std::deque<std::function<void()>> m_waiting;
     std::atomic<bool> m_uploadsLogs = false;
     bool m_getsMails = true;
+    int m_orderMessages = 0;
+    bool m_isCounting = false, m_countsAgain = false;
     int m_timer = 0;
 };

@@ -68,6 +68,7 @@ CloudLoginForm::CloudLoginForm(ssc::Client& client, QWidget* parent)
     m_username->setEditText(ReadProtectedValue("UserName"));
     m_remember->setChecked(ReadIntegerSetting("Cloud", "RememberCloudPassword", 0) != 0);
     if (m_remember->isChecked()) m_password->setText(ReadProtectedValue("Password"));
+    connect(m_remember, &TSwitcher::clicked, this, &CloudLoginForm::ForgetPassword);
 }
 
 void CloudLoginForm::ShowAccount(int index) {
@@ -81,6 +82,15 @@ void CloudLoginForm::ShowAccount(int index) {
     getUserData(index, name, password, server);
     m_password->setText(password);
     m_remember->setChecked(!password.isEmpty());
+}
+
+/// At once: whoever switches it off may not sign in any more.
+void CloudLoginForm::ForgetPassword(bool remembers) {
+    if (remembers || ReadProtectedValue("Password").isEmpty()) return;
+    WriteIntegerSetting("Cloud", "RememberCloudPassword", 0);
+    WriteProtectedValue("Password", {});
+    storeUsername(false);
+    xError::ShowError(tr("Stored Password is removed from the computer."), tr("Information"), false, this);
 }
 
 void CloudLoginForm::tryLogin() {

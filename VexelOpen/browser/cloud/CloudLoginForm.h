@@ -16,6 +16,7 @@ public:
     CloudLoginForm(ssc::Client& client, QWidget* parent);
 
 private:
+    void ForgetPassword(bool remembers);
     void tryLogin();
     void ShowAccount(int index);
 

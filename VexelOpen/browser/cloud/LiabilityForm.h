@@ -4,7 +4,8 @@
 
 /// What a doctor signs before a production centre works for his patient.
 struct LiabilityForm {
-    QString doctor, patient, project, date;
+    QString doctor, patient, project, date;  ///< the last of the project
+    QString today;
 
     /// As a PDF file; one that is there is replaced.
     Status Print(const QString& file) const;

@@ -179,6 +179,11 @@ void BrowserCloud::CheckLibraries() {
         Succeeded(done, tr("Error"), m_window);
     };
     const auto compare = [=, this](const Result<QMap<QString, QString>>& offered) {
+        if (!offered && m_client.isSessionOpen() && offered.error().kind != Failure::Kind::Cancelled)
+            WhenIdle([this] {
+                xError::ShowError(Text("Could not refresh %1.").arg(Text("the libraries")), tr("Warning"), false,
+                                  m_window);
+            });
         if (!offered) return;
         for (const Kind& kind : Kinds())
             if (const QList<Update> updates = FindUpdates(kind, *offered); !updates.isEmpty())

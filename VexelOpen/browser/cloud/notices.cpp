@@ -86,10 +86,27 @@ void BrowserCloud::showNotifications() {
 }
 
 void BrowserCloud::SetMails(bool wanted) {
-    m_client.Start<void>(ssc::calls::SetUserParameter("receiveEmailNotifications", wanted), this,
+    m_client.Start<void>(ssc::calls::SetUserParameter("receiveEmailNotifications", wanted ? "true" : "false"), this,
                          [=, this](const Status& set) {
                              if (Succeeded(set, tr("Receive email notifications"), m_window)) m_getsMails = wanted;
                          });
+}
+
+void BrowserCloud::CountOrderMessages() {
+    if (!m_versions) return;
+    // Whatever happens while the server counts needs one more count.
+    if (std::exchange(m_isCounting, true)) {
+        m_countsAgain = true;
+        return;
+    }
+    m_client.Start<int>(ssc::calls::OrderMessages(), this, [=, this, versions = m_versions](const Result<int>& count) {
+        m_isCounting = false;
+        if (versions == m_versions && count) {
+            m_orderMessages = *count;
+            ShowUser();
+        }
+        if (std::exchange(m_countsAgain, false)) CountOrderMessages();
+    });
 }
 
 void BrowserCloud::FollowLogs() {

@@ -133,12 +133,46 @@ void BrowserCloud::shareAsPro(const QString& studyId, const QString& projectName
                          [=, this](const Status& done) { Finish(tr("Enable PRO editing"), studyId, done); });
 }
 
-void BrowserCloud::remove(const QString& studyId, const QString& projectName) {
-    const Status removed = RunWithProgress(tr("Remove file"), [&](Job& job) {
-        Status done = m_client.Run(ssc::calls::RemoveFile(studyId, CloudFileName(projectName)), job);
-        for (const char* summary : {".mobile", ".mobile.json"})
-            if (done) done = m_client.Run(ssc::calls::RemoveFile(studyId, CloudFileName(projectName, summary)), job);
+void BrowserCloud::Remove(const QString& title, const QString& studyId, const QList<ssc::Call<void>>& calls) {
+    if (!m_versions) return;
+    const Status removed = RunWithProgress(title, [&](Job& job) {
+        Status done;
+        for (const ssc::Call<void>& call : calls) {
+            if (done) done = m_client.Run(call, job);
+            // Somebody else was faster, or it never had that file.
+            if (!done && done.error().kind == Failure::Kind::NotFound) done = {};
+        }
         return done;
     });
-    Finish(tr("Remove file"), studyId, removed);
+    Finish(title, studyId, removed);
+}
+
+void BrowserCloud::remove(const QString& studyId, const QString& projectName) {
+    QList<ssc::Call<void>> calls;
+    for (const char* suffix : {"", ".mobile", ".mobile.json"})
+        calls << ssc::calls::RemoveFile(studyId, CloudFileName(projectName, suffix));
+    Remove(tr("Remove file"), studyId, calls);
+}
+
+void BrowserCloud::removeFile(const QString& studyId, const QString& fileName) {
+    Remove(tr("Remove file"), studyId,
+           {ssc::calls::RemoveFile(studyId, fileName), ssc::calls::RemoveFile(studyId, fileName + thumbnailEnd)});
+}
+
+void BrowserCloud::removeStudies(const QStringList& studyIds) {
+    QList<ssc::Call<void>> calls;
+    for (const QString& study : studyIds) calls << ssc::calls::RemoveProject(study);
+    if (!calls.isEmpty()) Remove(tr("Delete patients"), studyIds.front(), calls);
+}
+
+void BrowserCloud::sendPatient(const QString& studyId) {
+    if (!m_versions) return;
+    m_client.Start<ssc::Project>(ssc::calls::CreateProject(studyId, Whose(studyId).patient), this,
+                                 [=, this](const Result<ssc::Project>& sent) {
+                                     Finish(tr("Edit Study"), studyId, sent ? Status() : tl::unexpected(sent.error()));
+                                 });
+}
+
+void BrowserCloud::openStudyPage(const QString& studyId) {
+    OpenServerPage({{"kind", "CLOUD_PATIENT"}, {"patient", studyId}}, tr("Could not open cloud study."));
 }

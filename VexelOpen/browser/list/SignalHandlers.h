@@ -25,6 +25,8 @@ signals:
     void uploadStudy(const QString& studyId);
     void shareStudy(const QString& studyId);
     void openChat(const QString& studyId);
+    /// Its page on the web.
+    void openCloudStudy(const QString& studyId);
     void addPatient();
     void addDoctor();
     void addStudyToDoctor(const QString& doctorId);

@@ -5,19 +5,26 @@
 #include "foundation/study/ReadableName.h"
 
 namespace {
-constexpr char wholeName[] = "patientName", number[] = "patientID", day[] = "yyyyMMdd";
-}
+constexpr char day[] = "yyyyMMdd", doctor[] = "doctor_uuid";
+constexpr std::pair<const char*, QString TStudy::*> extras[] = {{"study_instance_UID", &TStudy::study_instance_UID},
+                                                                {"patientName", &TStudy::patient_name},
+                                                                {"patientID", &TStudy::patient_id_num},
+                                                                {"examId", &TStudy::study_accession_no},
+                                                                {"description", &TStudy::study_description},
+                                                                {"modality", &TStudy::study_modalities},
+                                                                {"doctor_name", &TStudy::study_ref_phy_name}};
+}  // namespace
 
 TStudy StudyOf(const ssc::Project& record) {
     const ssc::Patient& patient = record.patientData;
     TStudy study;
+    for (const auto& [key, text] : extras) study.*text = patient.extra.value(key);
+    study.doctor_uuid = QUuid(patient.extra.value(doctor));
     study.study_instance_UID = record.name;
-    study.patient_name = patient.extra.value(wholeName);
     if (study.patient_name.isEmpty()) study.patient_name = (patient.firstName + ' ' + patient.lastName).trimmed();
     // The sender may have kept the name back.
     if (study.patient_name.isEmpty())
         study.patient_name = QCoreApplication::translate("QApplication", "Unknown patient");
-    study.patient_id_num = patient.extra.value(number);
     study.patient_dob = patient.dateOfBirth.date().toString(day);
     const QDateTime& changed = record.changeDate.isValid() ? record.changeDate : record.createDate;
     study.created_at = changed.toLocalTime().toString(Qt::ISODate);
@@ -31,7 +38,8 @@ ssc::Patient PatientOf(const TStudy& study) {
     patient.firstName = name.section(' ', 0, -2);
     const QDate birth = QDate::fromString(study.patient_dob, day);
     if (birth.isValid()) patient.dateOfBirth = QDateTime(birth, {}, Qt::UTC);
-    patient.extra[wholeName] = study.patient_name;
-    if (!study.patient_id_num.isEmpty()) patient.extra[number] = study.patient_id_num;
+    for (const auto& [key, text] : extras)
+        if (!(study.*text).isEmpty()) patient.extra[key] = study.*text;
+    if (!study.doctor_uuid.isNull()) patient.extra[doctor] = study.doctor_uuid.toString();
     return patient;
 }

@@ -70,7 +70,8 @@ Rectangle {
             onClicked: fileHandler.locateFile(card.file.studyId, card.file.filename)
         }
         StandardButton {
-            visible: !plManager.isCdMode && card.file.isHere
+            objectName: "deleteFileButton"
+            visible: !plManager.isCdMode && (card.file.isHere || handler.isOnline)
             icon: "TB_19"
             onClicked: fileHandler.deleteFile(card.file.studyId, card.file.filename)
         }

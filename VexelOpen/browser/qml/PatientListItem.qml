@@ -12,7 +12,7 @@ Item {
     readonly property bool isMarked: marking.selectedStudies.indexOf(study.studyInstanceUID) >= 0
     readonly property bool isSelected: study.studyInstanceUID === plManager.selectedStudyId
 
-    height: isSelected && study.isHere ? 100 : 54
+    height: isSelected ? 100 : 54
 
     Rectangle {
         anchors { fill: parent; leftMargin: 12; rightMargin: 12; topMargin: 2; bottomMargin: 2 }
@@ -50,6 +50,12 @@ Item {
             visible: item.study.isInCloud
             name: item.study.isHere ? "ik_localCloud_03" : "ik_cloud"
             size: visible ? 18 : 0
+            MouseArea {
+                objectName: "studyPageArea"
+                anchors.fill: parent
+                cursorShape: Qt.PointingHandCursor
+                onClicked: studyHandler.openCloudStudy(item.study.studyInstanceUID)
+            }
         }
         Column {
             anchors.verticalCenter: parent.verticalCenter
@@ -108,13 +114,13 @@ Item {
         }
         StandardButton {
             objectName: "deleteStudyButton"
-            visible: !plManager.isCdMode && item.study.isHere
+            visible: !plManager.isCdMode
             text: qsTr("Delete")
             onClicked: studyHandler.deleteStudies([item.study.studyInstanceUID])
         }
         StandardButton {
             objectName: "chatButton"
-            visible: handler.isOnline && item.study.isInCloud && item.study.isHere
+            visible: handler.isOnline && item.study.isInCloud
             primary: item.study.unreadMessages > 0
             text: qsTr("Chat") + (primary ? " (" + item.study.unreadMessages + ")" : "")
             onClicked: studyHandler.openChat(item.study.studyInstanceUID)

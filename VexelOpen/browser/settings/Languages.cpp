@@ -18,12 +18,12 @@ QStringList Files(const char* kind, const char* standard) {
     return File().value(QString("Languages/Files") + kind, standard).toStringList();
 }
 
-int IndexOf(const QString& code) {
-    if (code == "en") return 0;
-    const QStringList files = Files("Opener", "default.qm");
-    for (int i = 0; i < files.size(); ++i)
-        if (files[i].mid(files[i].indexOf('_') + 1, 2).toLower() == code) return i;
-    return -1;
+/// The files have it in their names.
+QStringList Codes() {
+    QStringList codes;
+    for (const QString& file : Files("Opener", "default.qm")) codes << file.mid(file.indexOf('_') + 1, 2).toLower();
+    if (!codes.isEmpty()) codes[0] = "en";
+    return codes;
 }
 
 }  // namespace
@@ -34,6 +34,10 @@ Languages Languages::Read() {
             file.value("Languages/CurrentIndex", 0).toInt()};
 }
 
+QString Languages::Code() {
+    return Codes().value(Read().current, "en");
+}
+
 bool Languages::Choose(int language) {
     if (language == Read().current) return false;
     File().setValue("Languages/CurrentIndex", language);
@@ -41,7 +45,7 @@ bool Languages::Choose(int language) {
 }
 
 void Languages::Install(const QString& code) {
-    if (const int index = IndexOf(code.trimmed().left(2).toLower()); !code.isEmpty() && index >= 0) Choose(index);
+    if (const int index = Codes().indexOf(code.trimmed().left(2).toLower()); index >= 0) Choose(index);
     static std::vector<QPointer<QTranslator>> installed;
     for (const QPointer<QTranslator>& old : installed) delete old.data();
     installed.clear();

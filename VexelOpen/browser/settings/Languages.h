@@ -8,6 +8,8 @@ struct Languages {
     int current = 0;
 
     static Languages Read();
+    /// Of the current one, such as "it".
+    static QString Code();
     /// For the next start. False when it is the current one.
     static bool Choose(int language);
 

@@ -216,4 +216,5 @@ void VexelOpen::editStudy(const QString& studyId) {
     const bool isShared = study && study->isInCloud() && !study->cloud().mine;
     const Result<bool> edited = StudiesUtil::editStudy(m_database, studyId, isShared, this);
     if (!Succeeded(edited, tr("Edit Study"), this) || *edited) m_list->reloadAndSelectStudy(studyId);
+    if (edited.value_or(false) && study && study->isInCloud() && !isShared && m_cloud) m_cloud->sendPatient(studyId);
 }

@@ -105,6 +105,8 @@ private:
     void deleteProjectPressed(const QString& studyId, const QString& projectName);
     void deleteFilePressed(const QString& studyId, const QString& fileName);
     bool AskToDelete(const QString& question, const QString& title);
+    /// Whether it goes from this computer, and from the cloud.
+    std::pair<bool, bool> AskWhichSide(const QString& question, const QString& title);
     std::pair<bool, bool> AskWhereToDelete(const Project& project);
 
     TDatabase& m_database;

@@ -38,6 +38,7 @@ void VexelOpen::ServeCloud() {
     serve(&m_list->studies(), &StudySignalHandler::uploadStudy, &BrowserCloud::uploadStudy);
     serve(&m_list->studies(), &StudySignalHandler::shareStudy, &BrowserCloud::shareStudy);
     serve(&m_list->studies(), &StudySignalHandler::openChat, &BrowserCloud::openChat);
+    serve(&m_list->studies(), &StudySignalHandler::openCloudStudy, &BrowserCloud::openStudyPage);
     serve(&m_list->series(), &SeriesSignalHandler::uploadSeries, &BrowserCloud::uploadSeries);
     serve(&m_list->files(), &FileSignalHandler::uploadFile, &BrowserCloud::uploadFile);
     serve(&m_list->files(), &FileSignalHandler::downloadFile, &BrowserCloud::downloadFile);

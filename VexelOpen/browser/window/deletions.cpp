@@ -26,20 +26,35 @@ void Report(const Status& done, QWidget* parent) {
 }  // namespace
 
 void VexelOpen::deleteSelectedPatients(const QStringList& studyIds) {
-    QStringList names;
-    for (const QString& id : studyIds)
-        if (const StudyModel* const study = m_list->database().getStudyById(id)) names << study->patientName();
+    QStringList names, areHere, areInCloud;
+    bool areShared = false;
+    for (const QString& id : studyIds) {
+        const StudyModel* const study = m_list->database().getStudyById(id);
+        if (!study) continue;
+        names << study->patientName();
+        if (study->isHere()) areHere << id;
+        if (study->isInCloud()) areInCloud << id;
+        areShared |= study->isInCloud() && !study->cloud().mine;
+    }
     if (names.isEmpty()) return;
-    if (!AskToDelete(
-            tr("Delete with all images and projects:\n%1\nThe operation is not reversible.").arg(names.join('\n')),
-            tr("Delete patients")))
-        return;
+    QString question =
+        tr("Delete with all images and projects:\n%1\nThe operation is not reversible.").arg(names.join('\n'));
+    if (areShared) question += '\n' + tr("What others have shared with you stays in their cloud.");
+    const QString title = tr("Delete patients");
+    std::pair<bool, bool> places;
+    if (areHere.isEmpty() || areInCloud.isEmpty())
+        places.first = places.second = AskToDelete(question, title);
+    else
+        places = AskWhichSide(question + '\n' + tr("Select the database from which to remove them."), title);
+    const auto [here, inCloud] = places;
+    if (!here && !inCloud) return;
     Status done;
-    for (const QString& id : studyIds)
-        if (done) done = StudiesUtil::deleteStudy(m_database, id);
+    for (const QString& id : areHere)
+        if (done && here) done = StudiesUtil::deleteStudy(m_database, id);
     m_list->manager().sortFilterModel()->setMultiSelectActive(false);
     m_list->reloadStudies();
     Report(done, this);
+    if (inCloud && m_cloud) m_cloud->removeStudies(areInCloud);
 }
 
 void VexelOpen::deleteSerPressed(const QString& studyId, const QString& seriesId) {
@@ -48,7 +63,15 @@ void VexelOpen::deleteSerPressed(const QString& studyId, const QString& seriesId
     m_list->reloadAndSelectStudy(studyId);
 }
 
-/// Whether the project goes from this computer, and from the cloud.
+std::pair<bool, bool> VexelOpen::AskWhichSide(const QString& question, const QString& title) {
+    const int chosen = xError::AskQuestion(question, title,
+                                           {{tr("Local"), "ik_localCloud_01"},
+                                            {tr("Cloud"), "ik_localCloud_02"},
+                                            {tr("Local and Cloud"), "ik_localCloud_03"}},
+                                           this);
+    return {chosen == 0 || chosen == 2, chosen == 1 || chosen == 2};
+}
+
 std::pair<bool, bool> VexelOpen::AskWhereToDelete(const Project& project) {
     const QString title = tr("Remove file");
     const QString final = tr("The operation is not reversible.") + '\n', goOn = tr("Do you want to proceed?");
@@ -65,13 +88,8 @@ std::pair<bool, bool> VexelOpen::AskWhereToDelete(const Project& project) {
         const QString gone = tr("The project will be deleted from the Cloud database.") + '\n';
         return {false, AskToDelete((project.isMine ? gone : shared) + final + goOn, title)};
     }
-    const int chosen = xError::AskQuestion(
-        shared + tr("Select the database from which to remove the project.") + '\n' + final.trimmed(), title,
-        {{tr("Local"), "ik_localCloud_01"},
-         {tr("Cloud"), "ik_localCloud_02"},
-         {tr("Local and Cloud"), "ik_localCloud_03"}},
-        this);
-    return {chosen == 0 || chosen == 2, chosen == 1 || chosen == 2};
+    return AskWhichSide(shared + tr("Select the database from which to remove the project.") + '\n' + final.trimmed(),
+                        title);
 }
 
 void VexelOpen::deleteProjectPressed(const QString& studyId, const QString& projectName) {
@@ -88,6 +106,10 @@ void VexelOpen::deleteProjectPressed(const QString& studyId, const QString& proj
 void VexelOpen::deleteFilePressed(const QString& studyId, const QString& fileName) {
     const FileItemModel* const file = m_list->database().getFileByName(studyId, fileName);
     if (!file || !AskToDelete(tr("Delete selected file?"), tr("Remove file"))) return;
+    if (!file->isHere()) {
+        if (m_cloud) m_cloud->removeFile(studyId, fileName);
+        return;
+    }
     const QFileInfo info(file->filepath());
     if (file->type() == "image") {
         Report(StudiesUtil::deletePicture(m_database, info.filePath(), studyId), this);
