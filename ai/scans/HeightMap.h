@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/library/ml/frame.h"
 #include "ai/runtime/Model.h"
 #include "ai/scans/FindScanTeeth.h"
 
@@ -21,6 +22,8 @@ public:
     Tensor Input() const;
     bool IsThere(int column, int row) const { return m_heights[At(column, row)] > kNothing; }
     ml::vec3d Place(int column, int row) const;
+    /// At the first pixel's corner: x to the right, y to the lips, z to the viewer.
+    ml::frame Frame() const { return {m_right * m_left + m_back * m_top, m_right, -m_back, m_up}; }
     /// Towards the viewer; only its differences mean something.
     float Height(int column, int row) const { return m_heights[At(column, row)]; }
 

@@ -7,6 +7,7 @@
 #include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/library/ml/turned.h"
 #include "VexelCAD/tools/registration/PicturePlane.h"
+#include "ai/photos/ArchOnPhoto.h"
 #include "ai/photos/xMouthSegmentation.h"
 #include "ai/scans/LookAtScan.h"
 
@@ -55,6 +56,15 @@ public:
                m_plane.up * ((.5 - p.y / m_photo.height) * m_plane.height);
     }
     const vec3d& Front() const { return m_plane.front; }
+    std::vector<vec3f> Line(const xMeshLabel& picture, const std::vector<ai::PhotoPoint>& points) const {
+        std::vector<vec3f> line;
+        for (const ai::PhotoPoint& point : points) {
+            vec3d place = (*this)(point);
+            picture.GetInverseTransform()->TransformPoint(place.data(), place.data());
+            line.emplace_back(place);
+        }
+        return line;
+    }
 
 private:
     const PicturePlane m_plane;
@@ -81,7 +91,7 @@ std::pair<Pose, double> OnFace(const Smile& smile, const OnPicture& at) {
 }
 
 /// The same place on a scan, as it is seen by whoever looks at a head that is turned so.
-Pose OnScan(const ai::ScanSight& sight, bool isUpper, double turn) {
+ml::frame OnScan(const ai::ScanSight& sight, bool isUpper, double turn) {
     const vec3d y = normalized(isUpper ? -sight.pose.up : sight.pose.up);
     const vec3d front = normalized(sight.pose.front - y * dot(sight.pose.front, y));
     vec3d middle;
@@ -91,7 +101,37 @@ Pose OnScan(const ai::ScanSight& sight, bool isUpper, double turn) {
     for (const ai::ScanSight::Tooth& tooth : sight.teeth)
         if (fromMiddle(tooth) < nearest + .1) middle += vec3d(tooth.middle), ++count;
     const vec3d z = ml::turned(front, y, -turn);
-    return {{middle / count, cross(y, z), y, z}, 1};
+    return {middle / count, cross(y, z), y, z};
+}
+
+/// Axis by axis from one frame into the other.
+void Lead(const Pose& from, const ml::frame& to, vtkMatrix4x4* move) {
+    for (int column = 0; column < 3; ++column) {
+        vec3d axis;
+        axis[std::size_t(column)] = 1 / from.size;
+        const vec3d moved =
+            to.x * dot(axis, from.frame.x) + to.y * dot(axis, from.frame.y) + to.z * dot(axis, from.frame.z);
+        for (int row = 0; row < 3; ++row) move->SetElement(row, column, moved[std::size_t(row)]);
+    }
+    for (int row = 0; row < 3; ++row) {
+        double rest = to.origin[std::size_t(row)];
+        for (int i = 0; i < 3; ++i) rest -= move->GetElement(row, i) * from.frame.origin[std::size_t(i)];
+        move->SetElement(row, 3, rest);
+    }
+}
+
+Result<std::vector<vec3f>> MatchFromAbove(const xMeshLabel& picture, const ai::ScanSight& sight, vtkMatrix4x4* move,
+                                          Job& job) {
+    const ai::Photo photo = PhotoOf(*picture.GetTextureImage());
+    const auto arch = FindArchOnPhoto(photo, sight, job);
+    if (!arch) return tl::unexpected(arch.error());
+    const OnPicture at(picture, photo);
+    const auto way = [&](double x, double y) { return at({arch->at.x + x, arch->at.y + y}) - at(arch->at); };
+    const vec3d right = way(std::cos(arch->turn), std::sin(arch->turn)),
+                up = way(std::sin(arch->turn), -std::cos(arch->turn));
+    Lead({{at(arch->at), normalized(right), normalized(up), at.Front()}, length(right) * arch->pixels}, arch->scan,
+         move);
+    return at.Line(picture, arch->around);
 }
 
 }  // namespace
@@ -99,37 +139,21 @@ Pose OnScan(const ai::ScanSight& sight, bool isUpper, double turn) {
 Result<std::vector<vec3f>> FindSmilingLips(const xMeshLabel& picture) {
     const auto smile = Find(picture);
     if (!smile) return tl::unexpected(smile.error());
-    const OnPicture at(picture, smile->photo);
-    std::vector<vec3f> line;
-    for (const ai::PhotoPoint& point : smile->lips) {
-        vec3d place = at(point);
-        picture.GetInverseTransform()->TransformPoint(place.data(), place.data());
-        line.emplace_back(place);
-    }
-    return line;
+    return OnPicture(picture, smile->photo).Line(picture, smile->lips);
 }
 
-Status MatchBySmile(const xMeshLabel& picture, const xMeshLabel& scan, vtkMatrix4x4* move, Job& job) {
-    const auto smile = Find(picture);
+Result<std::vector<vec3f>> MatchBySmile(const xMeshLabel& picture, const xMeshLabel& scan, vtkMatrix4x4* move,
+                                        Job& job) {
+    const bool fromAbove = picture.GetType() == TCADObjectType::TopPicture;
+    const auto smile = fromAbove ? Result<Smile>() : Find(picture);
     if (!smile) return tl::unexpected(smile.error());
     const xPolyDataPtr mesh = MakePolyData();
     scan.GetTransformedMesh(mesh.get());
     const auto sight = LookAtScan({mesh->Points(), mesh->Triangles()}, ai::Models::OfProgram(), job);
     if (!sight) return tl::unexpected(sight.error());
-    const auto [from, turn] = OnFace(*smile, OnPicture(picture, smile->photo));
-    const Pose to = OnScan(*sight, scan.GetMaxilla(), turn);
-    // Axis by axis from one frame into the other.
-    for (int column = 0; column < 3; ++column) {
-        vec3d axis;
-        axis[std::size_t(column)] = 1 / from.size;
-        const vec3d moved = to.frame.x * dot(axis, from.frame.x) + to.frame.y * dot(axis, from.frame.y) +
-                            to.frame.z * dot(axis, from.frame.z);
-        for (int row = 0; row < 3; ++row) move->SetElement(row, column, moved[std::size_t(row)]);
-    }
-    for (int row = 0; row < 3; ++row) {
-        double rest = to.frame.origin[std::size_t(row)];
-        for (int i = 0; i < 3; ++i) rest -= move->GetElement(row, i) * from.frame.origin[std::size_t(i)];
-        move->SetElement(row, 3, rest);
-    }
-    return {};
+    if (fromAbove) return MatchFromAbove(picture, *sight, move, job);
+    const OnPicture at(picture, smile->photo);
+    const auto [from, turn] = OnFace(*smile, at);
+    Lead(from, OnScan(*sight, scan.GetMaxilla(), turn), move);
+    return at.Line(picture, smile->lips);
 }

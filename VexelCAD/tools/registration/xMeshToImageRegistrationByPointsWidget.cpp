@@ -96,11 +96,12 @@ void xMeshToImageRegistrationByPointsWidget::BorrowLooks() {
 void xMeshToImageRegistrationByPointsWidget::UpdateButtons() {
     const bool left = !m_pairs.Get(PointPairs::Left).empty(), right = !m_pairs.Get(PointPairs::Right).empty();
     const bool other = GetOther(), marks = !m_refinement;
+    const bool isFront = m_object->GetType() == TCADObjectType::FrontPicture;
     m_params.SetClearLastToPointVisible(marks);
     m_params.SetClearLastFromPointVisible(marks);
     m_params.SetClearPointsVisible(marks);
     m_params.SetFitVisible(marks);
-    m_params.SetAssistedVisible(marks && m_object->GetType() == TCADObjectType::FrontPicture);
+    m_params.SetAssistedVisible(marks && (isFront || m_object->GetType() == TCADObjectType::TopPicture));
     m_params.SetAdjustVisible(marks && m_object->GetMatched());
     m_params.SetReOrientateWidgetVisible(!marks);
     m_params.SetApplyVisible(!marks);
@@ -153,18 +154,17 @@ void xMeshToImageRegistrationByPointsWidget::FitBySmile() {
     const xMeshLabel* const other = GetOther();
     if (!other || !IsObjectAlive()) return;
     vtkNew<vtkMatrix4x4> move;
-    const Status done = RunWithProgress(QObject::tr("Registering Landmarks"),
-                                        [&](Job& job) { return MatchBySmile(*m_object, *other, move, job); });
-    if (!done) {
-        if (done.error().kind != Failure::Kind::Cancelled)
+    const auto shown = RunWithProgress(QObject::tr("Registering Landmarks"),
+                                       [&](Job& job) { return MatchBySmile(*m_object, *other, move, job); });
+    if (!shown) {
+        if (shown.error().kind != Failure::Kind::Cancelled)
             xError::ShowError(QObject::tr("Automatic matching failed! Match objects manually.") + "\n\n" +
-                                  QString::fromStdString(done.error().text),
+                                  QString::fromStdString(shown.error().text),
                               QObject::tr("Warning"));
         return;
     }
-    std::vector<ml::vec3f> lips = FindLips ? FindLips(*m_object) : std::vector<ml::vec3f>();
-    if (lips.empty()) lips = FindSmilingLips(*m_object).value_or(lips);  // nobody has drawn any
-    FitByEdges(*m_object, lips, *other, move);
+    const std::vector<ml::vec3f> drawn = FindLips ? FindLips(*m_object) : std::vector<ml::vec3f>();
+    FitByEdges(*m_object, drawn.empty() ? *shown : drawn, *other, move);
     Refine(move);
 }
 
