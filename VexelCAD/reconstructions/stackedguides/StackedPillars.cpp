@@ -22,6 +22,14 @@ const WorkflowTable& GuestTable() {
     return table;
 }
 
+/// Where no abutment tells it, the screw's way begins on the implant: there is no gum here on which it could.
+void StartOnImplants(CrownDesign& design) {
+    for (const int tooth : design.Crowned())
+        if (const auto circle = ProvisionalWorkflow::FindMargin(design, tooth);
+            circle && !design.Mesh(ProvisionalWorkflow::Abutment, tooth))
+            (void)ProvisionalWorkflow::SetMargin(tooth, {circle->radius, 0})(design, Job::Silent());
+}
+
 ProvisionalDesign Made(const StackedGuideDesign& design) {
     const auto designs = design.guest->Take();
     return static_cast<const ProvisionalDesign&>(*designs.front());
@@ -38,6 +46,7 @@ std::unique_ptr<xReconstruction> StackedPillars::Open(const std::vector<StackedG
         const Role& stands = host.TakesProsthesis() ? Prosthesis : host.isReduction ? ReducedModel : Carrier;
         own->meshes[{Roles::Model, 0}] = host.Shared(stands);
         ProvisionalWorkflow::StandOn(*own, host.implants);
+        StartOnImplants(*own);
         start.push_back(own);
     }
     return Guests::Open<CrownDesign>(GuestTable(), start);
