@@ -54,9 +54,12 @@ press(label="Anticipate Milling")  # that takes long
 press("nextButton")
 find("errorLbl", window="showWarningDialog", says="Do you want to anticipate minimal thickness?")
 press(label="Yes", window="showWarningDialog")
+at_step("Waxup Modelation")
+picture("hybrid-6-waxup")
+press("nextButton")
 press(label="Yes", window="showWarningDialog", patience=LOAD)  # the bar comes out of it at 37
 at_step("Free Form Modeling")
-picture("hybrid-6-over")
+picture("hybrid-7-over")
 write_files("over.stl", 2, "btnExportMetadata")
 
 whole = triangles(home / "made_35-37.stl")

@@ -14,6 +14,7 @@
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
+#include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/library/remesh/remesh.h"
 
 namespace bridges {
@@ -177,6 +178,27 @@ Result<std::optional<xPolyDataPtr>> CutAtSurface(const Shape& crown, xPolyData* 
         MakeGround(crown.outside, surface,
                    {.up = ofOtherJaw ? -crown.up : crown.up, .distance = distance, .step = 0.08f, .spared = rim});
     return Subtract(crown, ground.get(), roundness, job);
+}
+
+Result<std::optional<xPolyDataPtr>> CutPieces(xPolyData* body, xPolyData* surface, bool ofOtherJaw, const vec3f& up,
+                                              float distance, float roundness, Job& job) {
+    std::vector<xPolyDataPtr> pieces;  // a cut leaves one
+    xMeshLibrary::ExtractMeshes(body, pieces, false);
+    bool any = false;
+    for (xPolyDataPtr& piece : pieces) {
+        auto made = CutAtSurface({piece.get(), nullptr, up}, surface, ofOtherJaw, distance, roundness, job);
+        if (job.IsCancelled()) return Cancelled();
+        if (!made) return made;
+        if (!*made) continue;
+        piece = std::move(**made);
+        any = true;
+    }
+    if (!any) return std::nullopt;
+    std::vector<vtkPolyData*> all;
+    for (const xPolyDataPtr& piece : pieces) all.push_back(piece.get());
+    xPolyDataPtr rest = MakePolyData();
+    ml::vtk::poly::concat(all, rest.get(), false);
+    return std::optional(std::move(rest));
 }
 
 Result<std::array<xPolyDataPtr, 2>> CutInterdental(const Shape& first, const Shape& second, float gap, float roundness,

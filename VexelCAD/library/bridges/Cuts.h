@@ -23,6 +23,10 @@ struct Shape {
 Result<std::optional<xPolyDataPtr>> CutAtSurface(const Shape& crown, xPolyData* surface, bool ofOtherJaw,
                                                  float distance, float roundness, Job& job = Job::Silent());
 
+/// The same for a body that ends on no inside, and may have several pieces.
+Result<std::optional<xPolyDataPtr>> CutPieces(xPolyData* body, xPolyData* surface, bool ofOtherJaw, const ml::vec3f& up,
+                                              float distance, float roundness, Job& job = Job::Silent());
+
 /// Parts two neighbours by a flat gap. Fails where it would run through a margin, or where no plane parts them.
 Result<std::array<xPolyDataPtr, 2>> CutInterdental(const Shape& first, const Shape& second, float gap, float roundness,
                                                    Job& job = Job::Silent());

@@ -136,6 +136,12 @@ const WorkflowTable& Overdenture::Table() {
             .step(Blockout, QT_TR_NOOP("Blockout"), "OverdentureBlockout").makes({BlockoutSurface})
                 .shows({{Model, 1}, {BlockoutSurface, 1}, {Waxup, 0}})
                 .next(0, FreeFormModeling, QT_TR_NOOP("Next Step"), {::Blockout::Need<OverdentureDesign>, MakeBody})
+                    .when([](const OverdentureDesign& design) { return design.isModelled; })
+                .next(0, WaxupModelation, QT_TR_NOOP("Next Step"), {::Blockout::Need<OverdentureDesign>})
+                    .when([](const OverdentureDesign& design) { return !design.isModelled; })
+            .step(WaxupModelation, QT_TR_NOOP("Waxup Modelation"), "WaxupModelation")
+                .shows({{Model, 0.6}, {Waxup, 1}, {Antagonist, 0}})
+                .next(0, FreeFormModeling, QT_TR_NOOP("Next Step"), {MakeBody})
             .step(FreeFormModeling, QT_TR_NOOP("Free Form Modeling"), "OverdentureFinish").makes({Body})
                 .shows({{Model, 1}, {Antagonist, 0}, {Body, 1}});
         own.steps.at(Milled).panel = "OverdentureFinish";
@@ -175,6 +181,7 @@ std::unique_ptr<xReconstruction> Overdenture::Open(const WorkflowTable::Designs&
                 (part.first == CrownWorkflow::ScrewAccess && bar.isUnderBridge))
                 own->meshes[part] = mesh;
         own->anticipatesThickness = false;  // until the user wants it
+        own->isModelled = bar.isUnderBridge;
         if (bar.isUnderBridge)
             own->blockout = {.Offset = 0.25f,
                              .CustomOffset = 0.05f,

@@ -7,11 +7,13 @@
 struct OverdentureDesign : CrownDesign {
     ml::vec3d up;                              ///< out of the gum, between the abutments of the bar
     TBlockoutParams blockout{.Retention = 0};  ///< the bar is rigid, too: nothing can click onto it
+    bool isModelled = false;                   ///< its wax was before the bar
 
     static void Fields(auto&& field) {
         CrownDesign::Fields(field);
         field("Axis", &OverdentureDesign::up);
         field("BlockoutReconstruction", &OverdentureDesign::blockout);
+        field("WaxupModelled", &OverdentureDesign::isModelled);
     }
 };
 
@@ -24,7 +26,8 @@ enum Step : int {
     Direction = 2,
     MillingDirection = 3,
     MillingSubtraction = 4,
-    Milled = 5
+    Milled = 5,
+    WaxupModelation = 6
 };
 
 /// To the panels of crowns it is the finished body.

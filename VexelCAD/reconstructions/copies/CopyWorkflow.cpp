@@ -51,7 +51,7 @@ void AddBar(Workflow<CopyDesign>& table, const BarSteps& at) {
     margin.ways.front().label = QT_TR_NOOP("Next Step");
     own.steps.at(at.bar).guest = OpenBar;
     table.steps.merge(own.steps);
-    table.step(at.waxup, QT_TR_NOOP("Waxup Modelation"), "WaxupEdit")
+    table.step(at.waxup, QT_TR_NOOP("Waxup Modelation"), "WaxupModelation")
         .makes({Antagonist})
         .shows({{Model, 1}, {Waxup, 1}, {Antagonist, 0}})
         .next(0, at.margin, QT_TR_NOOP("Next Step"), {NeedWaxup});

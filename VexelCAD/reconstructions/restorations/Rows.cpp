@@ -80,9 +80,10 @@ const std::vector<Row>& Rows() {
 
         {Restorations::WaxedOnSpacers, "WaxupBridgeILWithoutBarReconstruction", QT_TR_NOOP("Manual Implant Waxup"),
          "WBILOpposingReconstructionsMap", &DesignKind::Of<SpacerBridgeDesign>(), Row::Waxup,
-         {{&ScanBodies, 12}, {&Spacers, 0}, {&InsideParts, 1}, {&GumProfiles, 3}, {&Modelation, 5}, {&Anatomical, 6},
-          {&Shrink, 7}, {&ShrunkCrowns, 8}, {&Thimbles, 9}, {&ThimbleBridge, 13}, {&CrownsOnThimbles, 14}},
-         {{&Modelation, QT_TR_NOOP("Waxup Edit")}}},
+         {{&ScanBodies, 12}, {&Spacers, 0}, {&InsideParts, 1}, {&GumProfiles, 3}, {&WaxupEdit, 4}, {&Modelation, 5},
+          {&Anatomical, 6}, {&Shrink, 7}, {&ShrunkCrowns, 8}, {&Thimbles, 9}, {&ThimbleBridge, 13},
+          {&CrownsOnThimbles, 14}},
+         {{&WaxupEdit, QT_TR_NOOP("Waxup Edit")}}},
 
         {Restorations::Shells, "CrownBridgeShellReconstruction", QT_TR_NOOP("Shell Teeth Library"),
          "CBSOpposingReconstructionsMap", &DesignKind::Of<ShellDesign>(), Row::Hollow,

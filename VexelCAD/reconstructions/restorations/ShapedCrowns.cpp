@@ -35,6 +35,12 @@ Status ShapeAllCopings(CrownDesign& design, Job&) {
     return ShapeCopings(design);
 }
 
+/// The wax may have changed since they were taken from it.
+Status ForgetParts(CrownDesign& design, Job&) {
+    for (const int tooth : design.Restored()) design.meshes.erase({Crown, tooth});
+    return {};
+}
+
 /// What an act leaves behind belongs to the step that it leads to.
 struct Made {
     Acts acts;
@@ -68,7 +74,8 @@ Made Leave(const RowTable& table, const SharedStep& step, const SharedStep& to) 
                     table.On(HasScanBody, {LoadFromImplantLibrary}) + turn,
                 made};
     }
-    if (&step == &Steps::WaxupEdit) return {{WaxupWorkflow::NeedWaxup}, {}};
+    if (&step == &Steps::WaxupEdit)
+        return {Acts{WaxupWorkflow::NeedWaxup} + If(!table.Is(Row::Mixed), {ForgetParts}), {}};
     if (&step == &Steps::InsideParts && &to == &Steps::BottomMargins) return {table.On(HasInside, {NeedBottoms}), {}};
     // Implants and abutments have directions of their own, but a bridge comes off along one.
     if (&step == &Steps::InsideParts || &step == &Steps::BottomMargins)
@@ -108,8 +115,8 @@ void Show(RowTable& table) {
         table[Steps::ScanBodies].makes.erase(Roles::JawScan);
         table[Steps::ScanBodies].shows.insert({{Roles::JawScan, 0}, {Prepared, 0}});
         table.Add(Steps::TeethAssignment, {WaxupWorkflow::Shaped}, {{Model, 1}, {Antagonist, 0}});
-        table.Add(Steps::WaxupEdit, {}, {{Model, 0.5}, {Waxup, 1}});
     }
+    table.Add(Steps::WaxupEdit, table.Is(Row::Mixed) ? std::set<Role>() : std::set{Crown}, {{Model, 0.5}, {Waxup, 1}});
     table.Add(Steps::Spacers, {}, {{Model, 1}, {Prepared, 0.6}, {SpacerBridge::Locator, 1}, {ScrewAccess, 0.5}});
     table.Add(Steps::InsideParts, {}, {{Model, 1}, {Bottom, 1}});
     table.Add(Steps::BottomMargins, {}, {{Model, 0.5}, {Support, 1}, {Bottom, 1}});
@@ -207,13 +214,14 @@ void Connect(RowTable& table, std::span<const SharedStep* const> steps, const Ro
     else if (isNext)
         makes.insert(made.roles.begin(), made.roles.end());
 
-    if (&to == &Steps::WaxupEdit) {
+    const bool isInside = &from == &Steps::InsideParts || &from == &Steps::BottomMargins;
+    if (&to == &Steps::WaxupEdit && !isInside) {
         (table.*add)(from, to, table.Label(to, QT_TR_NOOP("Next Step")), made.acts, Both(HasWaxup, when));
         table.Way(from, Steps::DigitalWaxup, QT_TR_NOOP("Digital Waxup"), made.acts, when);
         return;
     }
-    const bool isInside = &from == &Steps::InsideParts || &from == &Steps::BottomMargins;
-    if (isInside && &to == &Steps::Modelation && table.IsScrewed() && table.Has(Steps::GumProfiles)) {
+    if (isInside && (&to == &Steps::Modelation || &to == &Steps::WaxupEdit) && table.IsScrewed() &&
+        table.Has(Steps::GumProfiles)) {
         AddProfiles(table, from, add, table.Is(Row::Mixed) ? Both(HybridTeeth::Any(IsScrewed), when) : when);
         table.Way(from, to, table.Label(to, QT_TR_NOOP("Next Step")), made.acts, when);
         makes.erase(Crown);  // Back must leave what was there before
@@ -222,6 +230,7 @@ void Connect(RowTable& table, std::span<const SharedStep* const> steps, const Ro
     const bool isOther = &from == &Steps::InsideParts && &to == &Steps::BottomMargins;
     (table.*add)(from, to, isOther ? QT_TR_NOOP("Bottom Margin") : table.Label(to, QT_TR_NOOP("Next Step")), made.acts,
                  when);
+    if (&from == &Steps::WaxupEdit && !table.Is(Row::Mixed)) makes.erase(Crown);  // profiles lead there with theirs
     if (&from == &Steps::MarginLines && table.Has(Steps::DigitalWaxup) && !table.Has(Steps::WaxupEdit))
         AddDigitalWaxup(table, to, made.acts);
 }

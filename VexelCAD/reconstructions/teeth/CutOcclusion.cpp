@@ -2,8 +2,6 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/bridges/Cuts.h"
-#include "VexelCAD/library/holes/ExtractMeshRegions.h"
-#include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
@@ -91,26 +89,11 @@ Act<SetupDesign> SetupWorkflow::CutAtSurface(const Role& bodies, std::function<M
         if (!other || !other->HasPointsPolys()) return {};
         for (auto& [part, mesh] : design.meshes) {
             if (!(part.first == bodies) || !mesh) continue;
-            // A cut leaves one piece, and teeth that stand apart are several.
-            std::vector<xPolyDataPtr> pieces;
-            xMeshLibrary::ExtractMeshes(mesh.get(), pieces, false);
-            bool any = false;
-            for (xPolyDataPtr& piece : pieces) {
-                auto made = bridges::CutAtSurface({piece.get(), nullptr, ml::vec3f(design.up)}, other.get(), true,
-                                                  offset, roundness, job);
-                if (job.IsCancelled()) return Cancelled();
-                if (!made) return tl::unexpected(made.error());
-                if (!*made) continue;
-                piece = std::move(**made);
-                any = true;
-            }
-            if (!any) continue;
+            auto made = bridges::CutPieces(mesh.get(), other.get(), true, ml::vec3f(design.up), offset, roundness, job);
+            if (!made) return tl::unexpected(made.error());
+            if (!*made) continue;
             ++*cut;
-            std::vector<vtkPolyData*> all;
-            for (const xPolyDataPtr& piece : pieces) all.push_back(piece.get());
-            xPolyDataPtr rest = MakePolyData();
-            ml::vtk::poly::concat(all, rest.get(), false);
-            mesh = MeshPtr(std::move(rest));
+            mesh = MeshPtr(std::move(**made));
         }
         return {};
     };

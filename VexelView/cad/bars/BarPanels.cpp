@@ -10,6 +10,7 @@
 #include "VexelCAD/tools/bars/xBarConstructionWidget.h"
 #include "VexelView/cad/bars/BarFinishPanel.h"
 #include "VexelView/cad/bars/ManageBarPanel.h"
+#include "VexelView/cad/bars/WaxupModelationPanel.h"
 #include "VexelView/cad/crowns/AskForThickness.h"
 #include "VexelView/cad/crowns/ExportCrowns.h"
 #include "VexelView/cad/crowns/RegisterCrownPanel.h"
@@ -99,6 +100,7 @@ void RegisterBarPanels() {
     RegisterBlockoutPanel<OverdentureDesign>("OverdentureBlockout", BlockoutPanel::Thickness());
     WorkflowPanels::RegisterQuestion(Overdenture::Table().element,
                                      AskForThickness(Overdenture::Blockout, BarRoles::Bar));
+    RegisterWaxupModelation();
     RegisterCrownPanel<FinishPanel>("OverdentureFinish");
     WorkflowPanels::RegisterExport(
         Overdenture::Table().element, Overdenture::Body, [](xReconstruction& workflow, TMainForm& form) {

@@ -217,7 +217,7 @@ void ShowDifferences(xReconstruction& workflow, TMainForm& form) {
 void AddWaxupEntries(QMenu& menu, const xVisualObject& object) {
     for (const auto& known : xDocument::GetInstance()->GetReconstructions()) {
         const auto* const workflow = dynamic_cast<const xReconstruction*>(known.get());
-        if (!workflow || !IsCopy(*workflow) || workflow->Panel() != "WaxupEdit") continue;
+        if (!workflow || !IsCopy(*workflow) || !workflow->Panel().startsWith("Waxup")) continue;
         for (const auto& design : workflow->Take()) {
             const int jaw = design->jaw;
             if (workflow->Find({WaxupWorkflow::Waxup, 0}, jaw) != &object) continue;

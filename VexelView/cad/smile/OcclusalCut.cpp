@@ -18,10 +18,16 @@ OcclusalCut::OcclusalCut(SetupReconstruction& workflow, TMainForm& form, Cut cut
 }
 
 OcclusalCut::OcclusalCut(SetupReconstruction& workflow, TMainForm& form, Cut cut, QWidget* parent, Texts texts)
+    : OcclusalCut(
+          [&workflow, cut = std::move(cut), title = texts.title](float offset, float roundness, const auto& jaws) {
+              return workflow.Change(title, {cut(offset, roundness, jaws)});
+          },
+          form, parent, texts) {}
+
+OcclusalCut::OcclusalCut(Run run, TMainForm& form, QWidget* parent, Texts texts)
     : QWidget(parent),
-      m_cut(std::move(cut)),
+      m_run(std::move(run)),
       m_texts(std::move(texts)),
-      m_workflow(workflow),
       m_form(form),
       m_controls(new TActiveToolWidget(&m_params, this)) {
     auto* const column = new QVBoxLayout(this);
@@ -31,19 +37,17 @@ OcclusalCut::OcclusalCut(SetupReconstruction& workflow, TMainForm& form, Cut cut
     m_controls->hide();
     connect(button, &QToolButton::toggled, m_controls, &QWidget::setVisible);
     m_params.SetOffsetEmit(m_texts.offset, false);
-    m_params.Cut.InvokeCallback = [this] { dispatch([this] { Run(); }); };
+    m_params.Cut.InvokeCallback = [this] { dispatch([this] { Start(); }); };
 }
 
 OcclusalCut::~OcclusalCut() {
     delete m_controls;  // they read the parameters as long as they live
 }
 
-void OcclusalCut::Run() {
+void OcclusalCut::Start() {
     xDocument::GetInputMode()->ResetTools(false);
     const auto jaws = std::make_shared<int>(0);
-    const Status done =
-        m_workflow.Change(m_texts.title, {m_cut(m_params.Offset.Value, m_params.Roundness.Value, jaws)});
-    if (!Succeeded(done, m_texts.title)) {
+    if (!Succeeded(m_run(m_params.Offset.Value, m_params.Roundness.Value, jaws), m_texts.title)) {
         if (Refused) Refused();
         return;
     }

@@ -18,15 +18,17 @@ public:
         float offset = 0.1f;     ///< in mm, to begin with
     };
     OcclusalCut(SetupReconstruction& workflow, TMainForm& form, Cut cut, QWidget* parent, Texts texts);
+    /// For other workflows: `run` changes them.
+    using Run = std::function<Status(float offset, float roundness, std::shared_ptr<int> cut)>;
+    OcclusalCut(Run run, TMainForm& form, QWidget* parent, Texts texts);
     ~OcclusalCut() override;
     std::function<void()> Refused;  ///< after the user has read why
 
 private:
-    void Run();
+    void Start();
 
-    const Cut m_cut;
+    const Run m_run;
     const Texts m_texts;
-    SetupReconstruction& m_workflow;
     TMainForm& m_form;
     xTeethOcclusionCutParams m_params;
     QWidget* m_controls;

@@ -16,11 +16,16 @@ class xWaxupSpacerParams : public QObject {
 class SpacersPanel : public CrownPanel {
 public:
     SpacersPanel(CrownReconstruction& workflow, QWidget* parent);
+    ~SpacersPanel() override;
 
 private:
+    void OnToothChosen() override;
+    /// Lets the user click the edge of the chosen tooth's locator.
+    void Line(bool on);
     bool IsDone(const CrownDesign& design, int tooth) const override {
         return design.Mesh(CrownWorkflow::Prepared, tooth);
     }
 
     xWaxupSpacerParams m_params;
+    QToolButton* m_line = nullptr;
 };
