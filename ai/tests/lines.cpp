@@ -125,6 +125,18 @@ TEST_F(FindLines, TeethByTheirNumbers) {
     }
 }
 
+TEST(CheckTooth, TellsNeighboursByTheirRoots) {
+    ai::ToothPart part{{{40, 20, 44}, .5, {}}, {}};  // both together are as large as a strong incisor
+    for (std::size_t i = 0; i < part.grid.Count(); ++i) {
+        const ml::vec3d p = part.grid.Place(i);
+        const bool root = std::hypot(std::abs(p.x - 10) - 3, p.y - 5)<2.5, crown = p.z> 16 && std::abs(p.x - 10) < 4 &&
+                          std::abs(p.y - 5) < 2;
+        part.likely.push_back(root || crown ? 220 : 0);
+    }
+    EXPECT_FALSE(LooksWhole(11, part));
+    EXPECT_TRUE(LooksWhole(16, part));  // molars have several
+}
+
 TEST_F(FindLines, OneToothByAClick) {
     const phantom::Grid grid{{200, 160, 140}, {.5, .5, .5}, {0, 30, 0}};
     phantom::HeadOptions options;
