@@ -31,6 +31,7 @@ public:
             return [show, found] { show(**found); };
         });
     }
+    void Cancel();
     bool IsRunning() const { return static_cast<bool>(m_work); }
     QToolButton& Button() { return *m_button; }
 
@@ -43,7 +44,6 @@ private:
     using Shown = std::function<void()>;
     struct Work;
     void Run(std::function<Result<Shown>(const ai::Ct&, Job&)> find);
-    void Cancel();
     void Finish(const Result<Shown>& found);
 
     TMainForm& m_form;

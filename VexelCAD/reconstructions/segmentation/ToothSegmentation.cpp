@@ -86,11 +86,16 @@ Act<ToothDesign> ToothSegmentation::Renumber(const std::map<int, int>& numbers) 
     };
 }
 
-std::unique_ptr<xReconstruction> ToothSegmentation::Open() {
-    const auto start = std::make_shared<ToothDesign>();
+ToothDesign ToothSegmentation::OfProject() {
+    ToothDesign design;
     for (const auto& known : xDocument::GetInstance()->GetReconstructions())
         if (const auto* const own = dynamic_cast<const Reconstruction<ToothDesign>*>(known.get()))
-            *start = own->Take().front();
+            design = own->Take().front();
+    return design;
+}
+
+std::unique_ptr<xReconstruction> ToothSegmentation::Open() {
+    const auto start = std::make_shared<ToothDesign>(OfProject());
     start->step = 0;
     return Guests::Open<ToothDesign>(Table, {start});
 }

@@ -6,10 +6,14 @@
 struct ToothDesign : Design {
     QString custom;  ///< names of teeth that have no place in a jaw's chart, a line each; their numbers follow from it
 
+    /// The jaw whose chart the user had before him last.
+    enum class Shown : int { Neither, Maxilla, Mandible } shown = Shown::Neither;
+
     QString PlaceOf(const Part& part) const;
     static void Fields(auto&& field) {
         Design::Fields(field);
         field("CustomTeeth", &ToothDesign::custom);
+        field("JawSelection", &ToothDesign::shown);
     }
 };
 
@@ -35,6 +39,8 @@ Act<ToothDesign> TakeTeeth(const std::map<int, MeshPtr>& teeth);
 /// The new number of each tooth; 0: it goes.
 Act<ToothDesign> Renumber(const std::map<int, int>& numbers);
 
+/// With the teeth that the project has already, if any.
+ToothDesign OfProject();
 /// Stands in for a step of another workflow, with the teeth that the project has already.
 std::unique_ptr<xReconstruction> Open();
 

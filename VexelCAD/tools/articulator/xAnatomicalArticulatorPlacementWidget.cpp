@@ -22,16 +22,13 @@ std::optional<vec3d> PickHead(int x, int y, xViewWidget* view) {
 
 }  // namespace
 
-xAnatomicalArticulatorPlacementWidget::xAnatomicalArticulatorPlacementWidget() : xWidget(false) {
+xAnatomicalArticulatorPlacementWidget::xAnatomicalArticulatorPlacementWidget()
+    : xWidget(false), m_circles(Radius, {"white", 1}, {"green", 1}) {
     m_actors.Add(m_balls, {"white", 1});
     m_actors.Add(m_selected, {"green", 1});
     m_params.Landmark.ChangedCallback = [this](int, int) { LoadSelected(); };
     Bind(m_params.FindLandmark, [this] { Find(); });
     Bind(m_params.DeleteLandmark, [this] { Delete(); });
-}
-
-xAnatomicalArticulatorPlacementWidget::~xAnatomicalArticulatorPlacementWidget() {
-    for (xView* const slice : m_slices) slice->UnregisterLambda(this);
 }
 
 void xAnatomicalArticulatorPlacementWidget::Begin(const std::vector<Offered>& offered, Landmarks landmarks) {
@@ -57,21 +54,15 @@ void xAnatomicalArticulatorPlacementWidget::LoadSelected() {
     m_params.SetFindLandmarkEnable(isThere);
     m_params.SetDeleteLandmarkEnable(isThere);
     std::vector<vec3d> others, selected;
-    for (const auto& [kind, place] : m_landmarks) (kind == Selected() ? selected : others).push_back(place);
+    std::vector<SliceBalls::Ball> all;
+    for (const auto& [kind, place] : m_landmarks) {
+        (kind == Selected() ? selected : others).push_back(place);
+        all.push_back({place, kind == Selected()});
+    }
     shapes::SetBalls(m_balls, others, Radius);
     shapes::SetBalls(m_selected, selected, Radius);
-    for (xView* const slice : m_slices) ShowIn(slice);
+    m_circles.Show(std::move(all));
     xDocument::GetDocumentState()->SceneRefresh();
-}
-
-/// Only what lies there.
-void xAnatomicalArticulatorPlacementWidget::ShowIn(xView* slice) {
-    SliceLines::Lines others, selected;
-    for (const auto& [kind, place] : m_landmarks)
-        for (auto& circle : CutBall(*slice, place, Radius))
-            (kind == Selected() ? selected : others).push_back(std::move(circle));
-    m_circles.Show(slice, others, {"white", 1});
-    m_selectedCircles.Show(slice, selected, {"green", 1});
 }
 
 void xAnatomicalArticulatorPlacementWidget::Find() const {
@@ -127,11 +118,5 @@ bool xAnatomicalArticulatorPlacementWidget::OnMouseLeftEndDrag(int, int, TModifi
 void xAnatomicalArticulatorPlacementWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
     xWidget::OnViewWidgetEvent(view, event);
     m_actors.OnViewWidgetEvent(view, event);
-    if (view->IsViewMode3D() || !view->GetPlane()) return;
     m_circles.OnViewWidgetEvent(view, event);
-    m_selectedCircles.OnViewWidgetEvent(view, event);
-    if (event == TViewEvent::Closed && m_slices.erase(view)) view->UnregisterLambda(this);
-    if (event != TViewEvent::Repaint || !m_slices.insert(view).second) return;
-    view->RegisterLambda(this, [this, view](vtkPlane*) { ShowIn(view); });
-    ShowIn(view);
 }

@@ -1,12 +1,11 @@
 #pragma once
 
 #include <map>
-#include <set>
 
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/params/declare.h"
-#include "VexelCAD/tools/voxels/SliceLines.h"
+#include "VexelCAD/tools/voxels/SliceBalls.h"
 
 class xAnatomicalArticulatorPlacementParams : public QObject {
     Q_OBJECT
@@ -29,7 +28,6 @@ public:
     };
 
     xAnatomicalArticulatorPlacementWidget();
-    ~xAnatomicalArticulatorPlacementWidget() override;
 
     void Begin(const std::vector<Offered>& offered, Landmarks landmarks);
     /// One was added, moved or deleted.
@@ -46,7 +44,6 @@ private:
     int Selected() const;
     /// The buttons are for the selected one, which stands out.
     void LoadSelected();
-    void ShowIn(xView* slice);
     void Find() const;
     void Delete();
 
@@ -56,6 +53,5 @@ private:
     bool m_added = false;
     vtkNew<vtkPolyData> m_balls, m_selected;
     ToolActors m_actors{TRenderingLayer::Overlay};
-    SliceLines m_circles, m_selectedCircles;
-    std::set<xView*> m_slices;
+    SliceBalls m_circles;
 };

@@ -4,6 +4,9 @@
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/library/cut/ExtractMesh.h"
 #include "VexelCAD/views/xViewWidget.h"
+#include "ai/scans/FindScanTeeth.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/widgets/Succeeded.h"
 
 xArticulatorExclusionAreasWidget::xArticulatorExclusionAreasWidget() : xWidget(false) {
     Bind(m_params.Mandible, [this] { Open(0); });
@@ -15,7 +18,9 @@ xArticulatorExclusionAreasWidget::xArticulatorExclusionAreasWidget() : xWidget(f
     m_params.ToolSize.ChangedCallback = [this](float now, float) {
         if (m_brush) m_brush->SetToolSize(now / 2);
     };
-    SetHint(QObject::tr("Paint what doesn't count when the jaws meet. With Control held the brush wipes."));
+    SetHint(
+        QObject::tr("Paint what doesn't count when the jaws meet. With Control held the brush wipes. SHIFT + click "
+                    "takes a whole tooth, or gives it back."));
 }
 
 void xArticulatorExclusionAreasWidget::Begin(const std::array<int, 2>& scans, const Areas& areas) {
@@ -45,6 +50,53 @@ void xArticulatorExclusionAreasWidget::Open(std::size_t jaw) {
     if (!view) return;
     view->SetViewOrientation(jaw ? TViewOrientation::Bottom : TViewOrientation::Top);
     xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
+}
+
+bool xArticulatorExclusionAreasWidget::FindTeeth(xPolyData& scan) {
+    ToothLabels& teeth = m_teeth[m_jaw];
+    if (teeth.size() == scan.Points().size()) return true;
+    auto found =
+        RunWithProgress(QObject::tr("Tooth segmentation..."), [&, upper = m_jaw == 1](Job& job) -> Result<ToothLabels> {
+            const auto places =
+                ai::FindScanTeeth({scan.Points(), scan.Triangles()}, upper ? ai::Jaw::Upper : ai::Jaw::Lower,
+                                  ai::Models::OfProgram(), job);
+            if (!places) return tl::unexpected(places.error());
+            const auto separation = ToothSeparation::Make(&scan, job);
+            if (!separation) return tl::unexpected(separation.error());
+            std::vector<ToothMark> marks;
+            for (const auto& [tooth, place] : *places) marks.push_back({tooth, place});
+            return separation->Separate(marks, job);
+        });
+    if (!Succeeded(found, GetLabel())) return false;
+    teeth = std::move(*found);
+    return true;
+}
+
+void xArticulatorExclusionAreasWidget::SwitchTooth(const ml::vec3d& place) {
+    const xMeshLabel* const scan = m_document->GetMeshLabelById(m_scans[m_jaw]);
+    if (!scan || !m_brush || !FindTeeth(*scan->GetMesh())) return;
+    ml::vec3f own;
+    scan->GetInverseTransform()->TransformPoint(ml::vec3f(place).data(), own.data());
+    const auto points = scan->GetMesh()->Points();
+    const auto nearest = std::ranges::min_element(points, {}, [&](const ml::vec3f& p) { return distance(p, own); });
+    const ToothLabels& teeth = m_teeth[m_jaw];
+    const std::size_t clicked = nearest - points.begin();
+    if (!teeth[clicked]) return;
+    std::vector<float> painted = m_brush->GetScalars();
+    painted.resize(points.size(), 1);
+    const float value = painted[clicked] < 0 ? 1 : -1;
+    for (std::size_t i = 0; i < points.size(); ++i)
+        if (teeth[i] == teeth[clicked]) painted[i] = value;
+    m_brush->SetScalars(std::move(painted));
+    Keep();
+}
+
+bool xArticulatorExclusionAreasWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (keys != TModifierKeys::Shift || !view->IsViewMode3D()) return xWidget::OnMouseLeftBeginDrag(x, y, keys, view);
+    const xMeshLabel* const scan = m_document->GetMeshLabelById(m_scans[m_jaw]);
+    ml::vec3d place;
+    if (scan && view->Pick(x, y, {scan->GetActor()}, place)) dispatch([this, place] { SwitchTooth(place); });
+    return true;
 }
 
 bool xArticulatorExclusionAreasWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {

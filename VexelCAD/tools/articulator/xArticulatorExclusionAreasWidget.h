@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "VexelCAD/library/segmentation/ToothSeparation.h"
 #include "VexelCAD/tools/area/xAreaSelectionWidget.h"
 #include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/params/declare.h"
@@ -14,8 +15,8 @@ class xArticulatorExclusionAreasParams : public QObject {
     PARAM_BUTTON(Clear, QObject::tr("Clear"), 3)
 };
 
-/// Paints on the scans what doesn't count when the jaws meet in an articulator, such as prepared teeth. Whoever starts
-/// it calls Begin.
+/// Paints on the scans what doesn't count when the jaws meet in an articulator, such as prepared teeth, which can also
+/// be clicked on. Whoever starts it calls Begin.
 class xArticulatorExclusionAreasWidget : public xWidget {
 public:
     static constexpr TTool Kind{121};
@@ -32,15 +33,20 @@ public:
 
     QString GetLabel() const override { return QObject::tr("Exclusion Areas"); }
     TWidgetParams GetParams() override { return {{"Append", &m_params, false, false}}; }
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
 
 private:
     void Open(std::size_t jaw);
     void Keep();
+    /// Excludes it, or takes that back.
+    void SwitchTooth(const ml::vec3d& place);
+    bool FindTeeth(xPolyData& scan);
 
     xArticulatorExclusionAreasParams m_params;
     std::array<int, 2> m_scans{-1, -1};
     Areas m_areas;
+    std::array<ToothLabels, 2> m_teeth;  ///< once the first was clicked
     std::size_t m_jaw = 0;
     xAreaSelectionWidget* m_brush = nullptr;  ///< among the parts
     std::vector<std::unique_ptr<BorrowedLook>> m_hidden;

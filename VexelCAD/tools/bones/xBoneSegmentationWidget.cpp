@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/volume/grid.h"
@@ -16,6 +17,7 @@ using ml::vec3f;
 
 static constexpr const char *Context = "BoneSegmentation", *UpperKey = "BoneThresholdUpper";
 static constexpr float Brightest = 1e9f;
+static OfStudy<bool> brushing(false);  ///< undo must not end it
 
 /// Nothing is painted there yet.
 static void Prepare(vtkImageData& painted, vtkImageData* ct) {
@@ -86,6 +88,12 @@ xBoneSegmentationWidget::xBoneSegmentationWidget(vtkImageData* ct) : xWidget(fal
         m_document->WriteContextFloatSetting(Context, UpperKey, all ? Brightest : upper);
         ShowThreshold();
     };
+    m_params.BrushMode.Value = *brushing;
+    m_params.BrushMode.ChangedCallback = [this](bool on, bool) {
+        *brushing = on;
+        if (on) m_params.SetViewThresholdEmit(true, true);  // with it the seeds are seen
+        FollowBrushMode();
+    };
     // What is freed around a seed is never less than the seed.
     m_params.BrushAddDiameter.ChangedCallback = [this](float add, float) {
         if (add > m_params.BrushRemoveDiameter.Value) m_params.SetBrushRemoveDiameterEmit(add, false);
@@ -112,6 +120,18 @@ xBoneSegmentationWidget::xBoneSegmentationWidget(vtkImageData* ct) : xWidget(fal
         Finish(std::move(before), QObject::tr("Clear Seeds"));
     });
     SetSeeds({});
+    FollowBrushMode();
+}
+
+void xBoneSegmentationWidget::FollowBrushMode() {
+    const bool on = *brushing;
+    m_params.SetBrushAddDiameterEnable(on);
+    m_params.SetBrushRemoveDiameterEnable(on);
+    m_params.SetForegroundLabelEnable(on);
+    m_params.SetBackgroundLabelEnable(on);
+    m_params.SetHardRemoveLabelEnable(on);
+    if (!on) m_brush.Hide();
+    xDocument::GetDocumentState()->SceneRefresh();
 }
 
 BoneWindow xBoneSegmentationWidget::GetWindow() const {
@@ -182,7 +202,7 @@ void xBoneSegmentationWidget::Paint(int x, int y, const xViewWidget* view) {
 }
 
 bool xBoneSegmentationWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
-    if (keys == TModifierKeys::None || view->IsViewMode3D()) return false;
+    if (keys == TModifierKeys::None || view->IsViewMode3D() || !*brushing) return false;
     m_stroke = keys;
     m_before = m_seeds;
     Paint(x, y, view);
@@ -190,7 +210,7 @@ bool xBoneSegmentationWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys k
 }
 
 bool xBoneSegmentationWidget::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xViewWidget* view) {
-    ShowBrush(x, y, m_stroke.value_or(keys), view);
+    if (*brushing) ShowBrush(x, y, m_stroke.value_or(keys), view);
     if (!m_stroke) return false;
     Paint(x, y, view);
     return true;
@@ -217,7 +237,7 @@ void xBoneSegmentationWidget::ShowBrush(int x, int y, TModifierKeys keys, const 
 }
 
 bool xBoneSegmentationWidget::OnMouseWheel(double delta, TModifierKeys keys, xViewWidget* view) {
-    if (view->IsViewMode3D()) return false;
+    if (view->IsViewMode3D() || !*brushing) return false;
     if (keys == TModifierKeys::Shift)
         m_params.SetBrushRemoveDiameterEmit(m_params.BrushRemoveDiameter.Value + static_cast<float>(delta) / 2, true);
     else if (keys == TModifierKeys::Control)

@@ -31,6 +31,8 @@ class xBoneSegmentationParams : public QObject {
     PARAM_BUTTON(ImportSegmentation, QObject::tr("Import Segmentation"), 20)
     PARAM_BUTTON(BoneSegment, QObject::tr("Segment Bone"), 21)
     PARAM_LABEL(BrushModeLabel, QObject::tr("Brush Mode"), 23)
+    PARAM_LABEL(BrushModeSelectionInfoLabel, QObject::tr("Select the object to edit in the Objects tree list."), 24)
+    PARAM_SWITCH(BrushMode, QObject::tr("Enable"), false, 25)
     PARAM_NUMBER(float, BrushAddDiameter, QObject::tr("Seed Add Diameter"), "mm", 2, 0.1f, 5, 0.5f, 26)
     PARAM_NUMBER(float, BrushRemoveDiameter, QObject::tr("Seed Remove Diameter"), "mm", 15, 0.1f, 25, 0.5f, 27)
     PARAM_LABEL(ForegroundLabel, QObject::tr("Add Bone Seeds: CTRL + Left Mouse Button"), 28)
@@ -85,6 +87,7 @@ private:
     void Draw(const BoneSeed& seed);
     void Clear();
     void Add(xView* view, Fills& fills);
+    void FollowBrushMode();
     void ShowThreshold();
     void ShowThreshold(const Fills& fills) const;
 

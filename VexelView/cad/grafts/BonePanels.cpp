@@ -13,8 +13,8 @@
 #include "VexelCAD/tools/bones/xBoneSegmentationWidget.h"
 #include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
 #include "VexelView/cad/grafts/BoneFiles.h"
+#include "VexelView/cad/grafts/CtBodyPanel.h"
 #include "VexelView/cad/grafts/GraftPanels.h"
-#include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
@@ -230,7 +230,7 @@ void RegisterBonePanels() {
                                           const auto bones = FindBones(workflow, jaw);
                                           return bones.empty() ? nullptr : bones.front();
                                       },
-                                      .panel = MakeEditPanel,
+                                      .panel = MakeBonePanel,
                                       .pieces = &Bone,
                                       .others =
                                           [](const xReconstruction& workflow, int jaw) {

@@ -1,4 +1,5 @@
 #include "VexelView/cad/grafts/GraftPanels.h"
+#include "VexelView/cad/grafts/CtBodyPanel.h"
 
 #include <QComboBox>
 #include <QLabel>
@@ -14,7 +15,6 @@
 #include "VexelView/cad/sandbox/SandboxObjects.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/ImportButton.h"
-#include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
@@ -139,8 +139,7 @@ public:
         xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
         // The tool must find the panel on the screen.
         dispatch([this, &form] {
-            if (m_name == Name::Graft && FindBases().empty())
-                planobjects::Import(form, *xDocument::GetInstance());
+            if (m_name == Name::Graft && FindBases().empty()) planobjects::Import(form, *xDocument::GetInstance());
             m_workflow.WizardShow();
             if (m_name == Name::Guide) ShowSlots();
             Fill();
@@ -267,7 +266,7 @@ void RegisterGraftPanels() {
                                            [](const xReconstruction& workflow, int jaw) {
                                                return workflow.Find({Graft, 0}, jaw);
                                            },
-                                       .panel = MakeEditPanel});
+                                       .panel = MakeCtBodyPanel});
     WorkflowPanels::RegisterEnd(Table.element, [](xReconstruction& workflow, TMainForm& form) {
         ToPlan(workflow, form, {{Graft, QObject::tr("Bone Graft")}},
                QObject::tr("The bone graft is in the plan. Its file is written on the export page."));

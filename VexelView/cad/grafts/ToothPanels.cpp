@@ -19,10 +19,10 @@
 #include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
 #include "VexelCAD/views/ViewInput.h"
 #include "VexelView/cad/grafts/BoneFiles.h"
+#include "VexelView/cad/grafts/CtBodyPanel.h"
 #include "VexelView/cad/grafts/GraftPanels.h"
 #include "VexelView/cad/segmentation/TSelectCrownSegmentationTeethWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
-#include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
@@ -58,7 +58,7 @@ class ToothPanel : public QWidget, public AsksBeforeNext, public qv::enable_disp
 public:
     ToothPanel(Reconstruction<ToothDesign>& workflow, TMainForm& form, QWidget* parent)
         : QWidget(parent), m_workflow(workflow), m_form(form) {
-        if (*shownJaw < 0) *shownJaw = std::max<int>(xDocument::GetInstance()->GetActiveJaw(), xDocument::Mandible);
+        if (*shownJaw < 0) *shownJaw = FirstJaw();
         auto* const column = new QVBoxLayout(this);
         column->setContentsMargins(0, 0, 0, 0);
         if (!xDatasetResampleWidget::GetCt()) {
@@ -87,7 +87,7 @@ public:
         column->addStretch(1);
         connect(m_finder, &CtFinder::clicked, this, [this] { FindTeeth(); });
         connect(m_finder, &CtFinder::finished, this, [this] {
-            m_finding = 0;
+            m_finding = {};
             FindClicked();
             Follow();
         });
@@ -135,10 +135,17 @@ public:
 
 private:
     struct Click {
-        ai::Jaw jaw;
-        int tooth;
+        ai::Jaw jaw{};
+        int tooth = 0;
         ml::vec3d place;
     };
+    /// The one where the user was, also before the project was saved, or else the plan's.
+    int FirstJaw() const {
+        const auto last = m_workflow.Take().front().shown;
+        if (last == ToothDesign::Shown::Maxilla) return xDocument::Maxilla;
+        if (last == ToothDesign::Shown::Mandible) return xDocument::Mandible;
+        return std::max<int>(xDocument::GetInstance()->GetActiveJaw(), xDocument::Mandible);
+    }
     static ai::Jaw ShownJaw() { return *shownJaw == xDocument::Maxilla ? ai::Jaw::Upper : ai::Jaw::Lower; }
     Teeth Get() const { return TeethOf(m_workflow.Take().front()); }
     void ShowJaw(int jaw) {
@@ -156,9 +163,23 @@ private:
         m_chart->SetTeeth({}, found, m_tooth);
         ShowCustom();
         ShowMissed();
-        if (auto* const tool = FindStepTool<xToothSegmentationWidget>())
-            tool->SetTooth(m_tooth && !Get().count(m_tooth) && !IsWaiting(m_tooth) ? NameOf(m_tooth) : QString(),
-                           !Get().empty());
+        auto* const tool = FindStepTool<xToothSegmentationWidget>();
+        if (!tool) return;
+        tool->SetTooth(m_tooth && !Get().count(m_tooth) && !IsWaiting(m_tooth) ? NameOf(m_tooth) : QString(),
+                       !Get().empty());
+        tool->SetMarks(FindMarks());
+    }
+    /// Where teeth are looked for, and in the middles of those that are there.
+    std::vector<xToothSegmentationWidget::Mark> FindMarks() const {
+        std::map<int, ml::vec3d> places;
+        for (const auto& [tooth, mesh] : Get()) places[tooth] = ml::vec3d(mesh->GetCenter());
+        if (m_finding.tooth) places[m_finding.tooth] = m_finding.place;
+        for (const Click& click : m_clicks) places[click.tooth] = click.place;
+        std::vector<xToothSegmentationWidget::Mark> marks;
+        // Bodies have their names beside them already.
+        for (const auto& [tooth, place] : places)
+            marks.push_back({tooth, Get().count(tooth) ? QString() : NameOf(tooth), place, tooth == m_tooth});
+        return marks;
     }
     /// The plan's scans of the jaws, to compare the teeth with them.
     void ShowScans() {
@@ -249,18 +270,31 @@ private:
         Change(tr("Add Custom Tooth"), NameCustom(number, name));
     }
     bool IsWaiting(int tooth) const {
-        return tooth == m_finding || std::ranges::count(m_clicks, tooth, &Click::tooth) > 0;
+        return tooth == m_finding.tooth || std::ranges::count(m_clicks, tooth, &Click::tooth) > 0;
     }
     void StartTool() {
         xDocument::GetInputMode()->SetTool(xToothSegmentationWidget::Kind);
         auto* const tool = FindStepTool<xToothSegmentationWidget>();
         if (!tool) return;
         tool->Clicked = [this](const ml::vec3d& place) {
-            m_clicks.push_back({ShownJaw(), m_tooth, place});
-            const int next = Neighbour(1);
+            const int clicked = m_tooth, next = Neighbour(1);
             if (next && !Get().count(next)) m_tooth = next;
-            FindClicked();
+            Find(clicked, place);
+        };
+        tool->Moved = [this](int tooth, const ml::vec3d& place) {
+            m_tooth = tooth;
+            Find(tooth, place);
+        };
+        tool->Chosen = [this](int tooth) {
+            m_tooth = tooth;
+            if (tooth < FirstCustom && JawOf(tooth) != *shownJaw) m_chart->ShowJaw(*shownJaw = JawOf(tooth));
             Follow();
+        };
+        tool->Removed = [this](int tooth) {
+            std::erase_if(m_clicks, [=](const Click& click) { return click.tooth == tooth; });
+            if (m_finding.tooth == tooth) m_finder->Cancel();
+            m_tooth = tooth;  // the next click finds it anew
+            Get().count(tooth) ? Change(tr("Point Removed"), TakeTeeth({{tooth, nullptr}})) : Follow();
         };
         tool->Step = [this](int way) {
             if (const int next = Neighbour(way)) m_chart->OnSelectionChanged(next);
@@ -286,7 +320,21 @@ private:
         return place >= 1 && place <= 16 ? SegmentationWorkflow::ToothAt(place, *shownJaw) : 0;
     }
     void Change(const QString& what, const Act<ToothDesign>& act) {
-        Succeeded(m_workflow.Change(what, {act}), what);
+        const auto shown = *shownJaw == xDocument::Maxilla ? ToothDesign::Shown::Maxilla : ToothDesign::Shown::Mandible;
+        const Act<ToothDesign> keepJaw = [shown](ToothDesign& design, Job&) -> Status {
+            design.shown = shown;
+            return {};
+        };
+        Succeeded(m_workflow.Change(what, {act, keepJaw}), what);
+        Follow();
+    }
+    /// In place of the one that is there, and of what was clicked for it before.
+    void Find(int tooth, const ml::vec3d& place) {
+        std::erase_if(m_clicks, [=](const Click& click) { return click.tooth == tooth; });
+        if (m_finding.tooth == tooth) m_finder->Cancel();
+        const int jaw = tooth < FirstCustom ? JawOf(tooth) : *shownJaw;
+        m_clicks.push_back({jaw == xDocument::Maxilla ? ai::Jaw::Upper : ai::Jaw::Lower, tooth, place});
+        FindClicked();
         Follow();
     }
     void FindTeeth() {
@@ -306,7 +354,7 @@ private:
         if (m_clicks.empty() || m_finder->IsRunning()) return;
         const Click click = m_clicks.front();
         m_clicks.pop_front();
-        m_finding = click.tooth;
+        m_finding = click;
         m_finder->Start(
             [=, others = Get(), origin = CtOrigin()](const ai::Ct& ct, Job& job) {
                 return ai::FindCtTooth(ct, ai::Models::OfProgram(), click.jaw, click.tooth, click.place, others, origin,
@@ -328,7 +376,8 @@ private:
     std::vector<int> m_missed;
     QGridLayout* m_custom = nullptr;  ///< teeth beside the chart
     std::vector<int> m_scans;
-    int m_tooth = 0, m_finding = 0;
+    int m_tooth = 0;
+    Click m_finding;             ///< no tooth: none that was clicked
     std::deque<Click> m_clicks;  ///< that wait for their teeth
 };
 
@@ -351,7 +400,7 @@ void RegisterToothPanels() {
                                            const auto teeth = FindObjects(workflow, jaw);
                                            return teeth.empty() ? nullptr : teeth.front();
                                        },
-                                       .panel = MakeEditPanel,
+                                       .panel = MakeCtBodyPanel,
                                        .pieces = &SegmentedTooth,
                                        .others =
                                            [](const xReconstruction& workflow, int jaw) {

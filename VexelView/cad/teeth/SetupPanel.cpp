@@ -12,14 +12,19 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/segmentation/ToothSegmentation.h"
 #include "VexelCAD/tools/teeth/xSetTeethMarkersWidget.h"
+#include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
 #include "VexelCAD/views/ViewInput.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/core/TRawData.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/window/TMainForm.h"
 #include "ai/scans/FindWork.h"
+#include "ai/surfaces/CtTeeth.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
 
@@ -74,8 +79,8 @@ bool SetupPanel::Change(const QString& what, const Act<SetupDesign>& act) {
     return Succeeded(m_workflow.Change(what, {act}), what);
 }
 
-TSetTeethMarkersPanel::TSetTeethMarkersPanel(SetupReconstruction& workflow, TMainForm&, QWidget* parent)
-    : SetupPanel(workflow, parent) {
+TSetTeethMarkersPanel::TSetTeethMarkersPanel(SetupReconstruction& workflow, TMainForm& form, QWidget* parent)
+    : SetupPanel(workflow, parent), m_form(form) {
     lblHelp = page::Text(m_items, "lblHelp", {});
     lblHelp->setWordWrap(true);
     m_items->addWidget(new TActiveToolWidget(this));
@@ -109,14 +114,51 @@ void TSetTeethMarkersPanel::PlaceMarkers() {
     const auto sight = RunWithProgress(title, [&](Job& job) {
         return LookAtScan({scan->Points(), scan->Triangles()}, ai::Models::OfProgram(), job);
     });
-    if (!Succeeded(sight, title)) return;  // he marks them himself
+    TeethMarks marks = design;
+    if (!sight) marks.markers = FindInCt(design);
+    if (marks.markers.empty() && !Succeeded(sight, title)) return;  // he marks them himself
     std::vector<int> wanted;
     for (const auto& [tooth, kind] : design.teeth) wanted.push_back(tooth);
-    TeethMarks marks = design;
     const ai::Jaw jaw = Jaw() == xDocument::Maxilla ? ai::Jaw::Upper : ai::Jaw::Lower;
-    for (const auto& [tooth, place] : PlacesOf(wanted, *sight, jaw)) marks.markers.push_back({tooth, place});
+    if (sight)
+        for (const auto& [tooth, place] : PlacesOf(wanted, *sight, jaw)) marks.markers.push_back({tooth, place});
     if (!marks.markers.empty()) Change(title, SetMarkers(Jaw(), marks));
     Follow();
+}
+
+/// Of its teeth only what lies on the scan: nobody may have matched the two.
+std::vector<ToothMarker> TSetTeethMarkersPanel::FindInCt(const SetupDesign& design) const {
+    vtkImageData* const shown = xDatasetResampleWidget::GetCt();
+    const TRawData* const volume = m_form.Volume();
+    if (!shown || !volume || !volume->HasImages()) return {};
+    const bool upper = Jaw() == xDocument::Maxilla;
+    std::map<int, MeshPtr> teeth = ToothSegmentation::TeethOf(ToothSegmentation::OfProject());
+    std::erase_if(teeth, [&](const auto& tooth) {
+        return tooth.first >= ToothSegmentation::FirstCustom || teeth::IsUpper(tooth.first) != upper;
+    });
+    if (teeth.empty()) {
+        const ai::Ct ct{volume->GetMainImageArray().data(), volume->GetRawDims(), volume->GetRawSpacing()};
+        const auto found = RunWithProgress(tr("Tooth segmentation..."), [&](Job& job) {
+            return ai::FindCtTeeth(ct, ai::Models::OfProgram(), upper ? ai::Jaw::Upper : ai::Jaw::Lower,
+                                   ml::vec3d(shown->GetOrigin()), job);
+        });
+        if (found) teeth = found->bodies;
+    }
+    std::vector<ToothMarker> markers;
+    for (const auto& [tooth, body] : teeth) {
+        if (!design.teeth.count(tooth)) continue;
+        constexpr float cusps = 1.5f, apart = 3;  // mm
+        const auto height = [upper](const ml::vec3f& p) { return upper ? -p.z : p.z; };
+        const auto points = body->Points();
+        const float top = height(*std::ranges::max_element(points, {}, height));
+        ml::vec3f sum;
+        float count = 0;
+        for (const ml::vec3f& p : points)
+            if (height(p) > top - cusps) sum += p, ++count;
+        const auto on = design.Mesh(Roles::Model)->polygon_tree()->closest(sum / count);
+        if (on && distance(on.point, sum / count) < apart) markers.push_back({tooth, on.point});
+    }
+    return markers;
 }
 
 void TSetTeethMarkersPanel::ShowMenu(int tooth) {

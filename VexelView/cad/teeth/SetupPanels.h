@@ -50,13 +50,15 @@ public:
 private:
     xSetTeethMarkersWidget* Tool() const;
     void OnJawShown() override;
-    /// For the teeth that were chosen before, where the scan tells their places.
+    /// For the teeth that were chosen before, where the scan tells their places, or else the CT.
     void PlaceMarkers();
+    std::vector<ToothMarker> FindInCt(const SetupDesign& design) const;
     void OnToothChosen();
     void ShowMenu(int tooth);
     static void Remove(TeethMarks& marks, int tooth);
     void Follow();
 
+    TMainForm& m_form;
     QLabel* lblHelp;
     Preview m_preview;
 };
