@@ -124,7 +124,6 @@ void TSTLLibraryBaseViewer::AskToDelete(const QPoint& at) {
     const QListWidgetItem* item = m_ui->listwidget_manufacturer->itemAt(at);
     if (!item) return;
     const QString name = item->text();
-    if (item->data(Qt::UserRole).value<STLManufacturer>().jsonData.value("source").toString().isEmpty()) return;
     QMenu menu(this);
     menu.addAction(tr("Delete Library"));
     if (!menu.exec(m_ui->listwidget_manufacturer->viewport()->mapToGlobal(at))) return;

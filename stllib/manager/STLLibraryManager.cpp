@@ -171,7 +171,7 @@ bool STLLibraryManager::deleteLibrary(const QString& name) {
         const auto id = static_cast<std::int64_t>(manufacturer->id);
         const auto before = store.loadMergedCatalogue();
         // First the records: a mesh without one does no harm, a record without a mesh would.
-        if (!before || !store.removeLocalManufacturer(id, name)) return false;
+        if (!before || !store.removeManufacturer(id, name)) return false;
         std::unordered_set<quint64> used;
         if (const auto after = store.loadMergedCatalogue())
             for (const auto& ref : store.getManufacturerFileRefs(*after, -1)) used.insert(ref.stlDataId);

@@ -63,7 +63,7 @@ public:
     /// Fetches one of them with all his meshes.
     Status fetchOnline(const QString& manufacturer, Job& job = Job::Silent());
 
-    /// Removes an imported manufacturer. False when that can't be written.
+    /// Removes an imported or fetched manufacturer. False when that can't be written.
     bool deleteLibrary(const QString& name);
 
 signals:

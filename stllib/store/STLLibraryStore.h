@@ -106,7 +106,7 @@ public:
                                                         ssc::stlapi::Id manufacturerId) const;
     bool isManufacturerCached(const Catalogue& catalogue, ssc::stlapi::Id manufacturerId) const;
     std::unordered_set<quint64> getCachedManufacturerIds(const Catalogue& catalogue) const;
-    bool removeLocalManufacturer(ssc::stlapi::Id manufacturerId, const QString& name);
+    bool removeManufacturer(ssc::stlapi::Id manufacturerId, const QString& name);
 
     /// Takes a catalogue file and the folder of its meshes, named ID_REVISION.stl or ID.stl, into the local catalogue.
     /// A manufacturer replaces the one of the same name from an earlier import. False when nothing was taken.

@@ -42,15 +42,16 @@ std::optional<STLLibraryStore::Catalogue> STLLibraryStore::loadMergedCatalogue()
     return merged;
 }
 
-bool STLLibraryStore::removeLocalManufacturer(Id manufacturerId, const QString& name) {
-    Catalogue local;
-    if (!loadLocalCatalogue(local)) return true;
+bool STLLibraryStore::removeManufacturer(Id manufacturerId, const QString& name) {
     const QString key = NameKey(name);
-    const bool found = RemoveManufacturers(local, [&](const ssc::stlapi::STLManufacturer& manufacturer) {
+    const auto isMeant = [&](const ssc::stlapi::STLManufacturer& manufacturer) {
         return (manufacturerId > 0 && manufacturer.id == manufacturerId) ||
                (!key.isEmpty() && NameKey(manufacturer.name) == key);
-    });
-    return !found || saveLocalCatalogue(local);
+    };
+    for (const bool local : {true, false})
+        if (Catalogue catalogue; LoadCatalogue(local, catalogue) && RemoveManufacturers(catalogue, isMeant))
+            return SaveCatalogue(local, catalogue);
+    return true;
 }
 
 }  // namespace stllib::impl::store

@@ -141,6 +141,10 @@ TEST_F(ImportTest, FetchesAMakerWholeOrNotAtAll) {
     WriteCatalogue("there", "Acme", {1, 2, 3});
     EXPECT_EQ(m_manager.findOnline(), QStringList("Acme"));
     EXPECT_EQ(m_manager.getCachedCollection()->implants.size(), 2u);
+
+    ASSERT_TRUE(m_manager.deleteLibrary("Acme"));
+    EXPECT_TRUE(m_manager.getCachedCollection()->implants.empty());
+    EXPECT_EQ(m_manager.findOnline(), QStringList("Acme"));
 }
 
 /// A list's entry, to which `path` leads from the root of the file.
