@@ -15,12 +15,14 @@
 #include "VexelView/core/TRawData.h"
 #include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/export/ImplantCoordinates.h"
+#include "VexelView/export/NavidentFile.h"
 #include "VexelView/export/TExportSeries.h"
 #include "VexelView/items/PlanSources.h"
 #include "VexelView/items/ProductionOrder.h"
 #include "VexelView/items/TSurface.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/views/TPresenterWindow.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
@@ -61,6 +63,8 @@ TDataExport::TDataExport(TMainForm& form, QWidget* parent) : TBaseWizard(parent)
     btnExportForCADCAM =
         button("btnExportForCADCAM", tr("Export for CAD/CAM"), [this] { ExportMeshes(MeshSet::CadCam); });
     btnExportForCADCAM->setToolTip(tr("The jaw, the scan abutments, and the axes of the abutments"));
+    if (ReadIntegerSetting("MainSettings", "qvStyle", 0) != 0)
+        button("btnExportMiniNavident", tr("Export to mininavident"), [this] { ExportMiniNavident(); });
     btnExportManufacturingTools =
         button("btnExportManufacturingTools", tr("Export All"), [this] { ExportMeshes(MeshSet::All); });
     column->addWidget(chkUseDicomReferenceSytem = Named(new TSwitcher, "chkUseDicomReferenceSytem"));
@@ -230,6 +234,35 @@ void TDataExport::ExportImplantsToTXT() {
     if (jaw == 0)
         m_form.ShowInfo(
             tr("The file names no jaw: neither the panoramic curve nor the teeth of the implants tell it."));
+}
+
+void TDataExport::ExportMiniNavident() {
+    const QString password = ReadStringSetting("Encryption", "MiniNavidentPassword", {});
+    if (password.isEmpty())
+        return m_form.ReportError(
+            tr("The settings lack the password of this system (MiniNavidentPassword under [Encryption])."));
+    QMenu bones;
+    for (TSurface* const surface : planmesh::All(m_form))
+        bones.addAction(tr("Use") + ' ' + surface->GetDisplayText() + "  " + tr("as Bone"))
+            ->setData(QVariant::fromValue<QObject*>(surface));
+    if (bones.isEmpty()) return m_form.ReportError(tr("Mininavident export requires Bone STL object."));
+    const QAction* const chosen = bones.exec(QCursor::pos());
+    const auto* const bone = chosen ? qobject_cast<TSurface*>(chosen->data().value<QObject*>()) : nullptr;
+    if (!bone || !sources::MayLeave(m_form, {bone})) return;
+    QString path = AskForFile(tr("Export To mininavident File"), tr("encrypted file") + "(*.genxa)", ".genxa");
+    if (path.isEmpty()) return;
+    if (QFileInfo(path).suffix().isEmpty()) path += ".genxa";
+    if (QFileInfo::exists(path) && !m_form.Ask(tr("Warning"), tr("Overwrite existing files?"))) return;
+    const TRawData& volume = *m_form.Volume();
+    NavidentCase plan{*m_form.Item3DCollection, volume, bone, m_form.ProjectName(), volume.WindowLevel,
+                      volume.WindowWidth};
+    if (const auto* const slice = m_form.LayoutManager->FindPresenterWindow(TImageType::Axial, true)) {
+        const auto [width, level] = slice->GetWindowWL();
+        plan.window = int(width);
+        plan.level = int(level);
+    }
+    const QString title = tr("Export to mininavident");
+    Succeeded(RunWithProgress(title, [&](Job& job) { return plan.Pack(path, password, job); }), title, &m_form);
 }
 
 void RegisterDataExport() {

@@ -23,6 +23,8 @@ private:
     const TSurface* Reference() const;
     void ExportImplantsToTXT();
     void SendDrillReport();
+    /// For a system that guides the drill. The user tells which surface is the bone.
+    void ExportMiniNavident();
     /// Of the scan that a drilling machine works by. Nothing when the user changed his mind or there is none.
     std::optional<ExportFrame> AskForScanFrame();
     /// Where to write, starting in the folder of the last export; empty when the user changed his mind.

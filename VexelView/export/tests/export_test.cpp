@@ -5,6 +5,7 @@
 #include <vtkUnsignedCharArray.h>
 
 #include <QDir>
+#include <QDomDocument>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QTemporaryDir>
@@ -14,6 +15,7 @@
 #include "VexelView/core/StudyPlace.h"
 #include "VexelView/export/DicomSeries.h"
 #include "VexelView/export/ImplantCoordinates.h"
+#include "VexelView/export/NavidentFile.h"
 #include "VexelView/export/PlanMeshes.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
@@ -289,4 +291,41 @@ TEST(Coordinates, BelongToTheScanWhereverItLiesInTheCt) {
     }
     const std::vector<double> after = numbers();
     for (std::size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(after[i], before[i], 1e-3) << i;
+}
+
+TEST(Navident, PutsEachImplantWhereThePlanHasIt) {
+    const Program program;
+    const OpenWindow window({1000, 700}, {60, 50, 40}, 2);
+    const TRawData& volume = *window->Volume();
+    auto& items = static_cast<TItem3DCollection&>(*window->Item3DCollection);
+    TImplant* const implant = items.AddImplantAtPoint(In(volume, {20, 0, 0}));
+    ItemPose pose = implant->Pose();
+    pose.Turn(0.7, {{1, 2, 0.5}}, {});
+    implant->SetPose(pose);
+    const QTemporaryDir home;
+    ASSERT_TRUE((NavidentCase{items, volume}.WriteTo(home.path())));
+
+    QDomDocument planning, contents;
+    QFile file(home.filePath("planning.xml")), list(home.filePath("content.xml"));
+    ASSERT_TRUE(planning.setContent(&file) && contents.setContent(&list));
+    const QDomElement found = planning.elementsByTagName("implant").at(0).toElement();
+    const auto vector = [&](const char* name) {
+        const QStringList numbers = found.elementsByTagName(name).at(0).toElement().text().split(' ');
+        return ml::vec3d(numbers.at(0).toDouble(), numbers.at(1).toDouble(), numbers.at(2).toDouble());
+    };
+    EXPECT_NEAR(length(vector("zaxis")), volume.GetDataSpacing(), 1e-5);
+    const ml::vec3d x = normalized(vector("zaxis")), y = normalized(vector("yaxis")), origin = vector("origin");
+    QFile body(home.filePath(found.elementsByTagName("filename").at(0).toElement().text()));
+    ASSERT_TRUE(body.open(QIODevice::ReadOnly));
+    const auto mesh = ItemMesh::FromStl(body.readAll());
+    const ItemMesh planned = implant->GetPolyObjectVTK()->InPatient(volume);
+    const auto& step = volume.GetRawSpacing();
+    const ml::vec3d begin = ml::vec3d(volume.Origin().v) + ml::vec3d(step[0], step[1], step[2]) / 2;
+    for (const ml::vec3f& p : (*mesh)->Points()) {
+        const ml::vec3d placed = begin + origin + x * p.x + y * p.y + cross(x, y) * p.z;
+        EXPECT_TRUE(std::ranges::any_of(planned.Points(),
+                                        [&](const ml::vec3f& q) { return distance(ml::vec3d(q), placed) < 0.01; }));
+    }
+    EXPECT_EQ(contents.elementsByTagName("checksum").count(), 3);
+    EXPECT_GT(QFileInfo(home.filePath("dvt.bin")).size(), qint64(2 * volume.VoxelCount()));
 }
