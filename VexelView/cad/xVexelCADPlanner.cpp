@@ -17,6 +17,7 @@
 #include "VexelCAD/gui/objects/TAdvanceMaterialOptionsWidget.h"
 #include "VexelCAD/gui/objects/TToolPanel.h"
 #include "VexelCAD/gui/objects/TTreeListWidget.h"
+#include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelCAD/tools/base/EditTools.h"
@@ -71,7 +72,9 @@
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
+#include "foundation/files/WriteFile.h"
 #include "foundation/paths/Paths.h"
+#include "foundation/reports/CrashHandler.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/TButton.h"
 #include "foundation/widgets/objecttree/TObjectsTreeListWidget.h"
@@ -118,16 +121,24 @@ vtkSmartPointer<vtkImageData> TakeImages(const TRawData& volume) {
     return turned->GetOutput();
 }
 
+/// What was being worked on when the program crashed.
+QString WriteForReport(const QString& path, void* address, StructureType) {
+    const QByteArray mesh = xFileUtils::LoadSTLToStreamData(static_cast<xPolyData*>(address));
+    return !mesh.isEmpty() && WriteFile(path + ".stl", mesh) ? path + ".stl" : QString();
+}
+
 }  // namespace
 
 xVexelCADPlanner::xVexelCADPlanner(TMainForm& form)
     : m_form(form), m_document(std::make_unique<xDocument>(HOMEDIR, HOMEDIR, HOMEDIR)) {
     SetContrastMode(false);
     SetInfoVisibility(ReadIntegerSetting("Implant", "ShowImplantInfo", 1) == 1);
+    CrashHandler::setExportIntermediateHandler(&WriteForReport);
 }
 
 xVexelCADPlanner::~xVexelCADPlanner() {
     Unload(false);
+    CrashHandler::setExportIntermediateHandler({});
 }
 
 xVexelCADPlanner* xVexelCADPlanner::Of(TMainForm& form) {
@@ -167,6 +178,7 @@ void xVexelCADPlanner::Load(const Step& step) {
     studyframe::Set(place.Plan(), place.IsKnown() ? place.Images() : studyframe::Identity,
                     step.passing ? place.Plan() : FindBegun(step.page->cadMode).value_or(place.Plan()));
     m_document->SetMode(step.page->cadMode);
+    CrashHandler::setCurrentProjectState(static_cast<ViewerCADState>(step.page->cadMode));
     m_document->SetActiveJaw(m_form.IsMaxillaOrientation() ? xDocument::Maxilla : xDocument::Mandible);
     m_cover = new Cover(m_form.ViewArea());
     if (volume && volume->HasImages()) {
@@ -250,6 +262,7 @@ void xVexelCADPlanner::Unload(bool keep) {
             QObject::tr("What was designed can't be kept.") + '\n' + QString::fromStdString(stored.error().text),
             QObject::tr("Error"));
     m_open = nullptr;
+    CrashHandler::setCurrentProjectState(PlanOnly);
     Preview::BusyChanged = nullptr;
     delete m_toolbar;
     m_volume.reset();

@@ -34,7 +34,7 @@ constexpr CadSuffixes kCadSuffixes[] = {{3, ".qvpr", ".qvpd"},      {4, ".bspr",
 
 QStringList getProjectFileList(const QString& location, ViewerCADState state) {
     QStringList files;
-    if (state == NoProject) return files;
+    if (state == NoProject || location.isEmpty()) return files;
     const auto add = [&](const char* suffix) { files << QFileInfo(location + suffix).absoluteFilePath(); };
     for (const char* suffix : kPlanSuffixes) add(suffix);
     for (const CadSuffixes& cad : kCadSuffixes) {

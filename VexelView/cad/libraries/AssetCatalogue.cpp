@@ -105,6 +105,7 @@ private:
         const QString title = QObject::tr("Manage Downloads");
         const auto assets = RunWithProgress(title, [](Job& job) { return OnlineLibraries::installed().assets(job); });
         if (!Succeeded(assets, title, parent)) return {};
+        const bool isChanged = OfferCleaning(*assets, parent);
         const auto isHere = [&](const QString& archive) {
             return std::any_of(m_folders.begin(), m_folders.end(), [&](const QString& folder) {
                 return QFileInfo(folder).fileName() == QFileInfo(archive).completeBaseName() &&
@@ -122,7 +123,27 @@ private:
             return installed ? Status() : tl::unexpected(installed.error());
         };
         const QStringList fetched = ShowDownloads({title, names, fetch}, parent);
-        return fetched.isEmpty() ? std::nullopt : std::optional<QStringList>(std::in_place);
+        return fetched.isEmpty() && !isChanged ? std::nullopt : std::optional<QStringList>(std::in_place);
+    }
+
+    /// Its maker may have had a reason to withdraw a library. Imported ones are the user's own. Once a run is enough.
+    bool OfferCleaning(const QMap<QString, QString>& offered, QWidget* parent) const {
+        static bool isDone = false;
+        QStringList withdrawn, names;
+        for (const QString& folder : m_folders) {
+            const QString name = QFileInfo(folder).fileName();
+            if (LibraryVersion(folder).isEmpty() || offered.contains(name + ".zip")) continue;
+            withdrawn << folder;
+            names << name;
+        }
+        if (offered.isEmpty() || withdrawn.isEmpty() || std::exchange(isDone, true)) return false;
+        const QString question = QObject::tr(
+                                     "These libraries came from the server, which doesn't offer them any more. "
+                                     "Do you want to delete them?") +
+                                 "\n\n" + names.join('\n');
+        if (xError::ShowError(question, QObject::tr("Manage Downloads"), true, parent, true) != 0) return false;
+        for (const QString& folder : withdrawn) xFileUtils::RemoveFolder(folder);
+        return true;
     }
 
     /// Complete before it is seen; an older one of that name goes only then.
