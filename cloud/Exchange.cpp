@@ -159,7 +159,8 @@ void Exchange::End() {
 Result<Answer> Exchange::Received() {
     if (m_outcome->isCancelled) return Cancelled();
     const Answer answer{m_reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt(), m_body};
-    m_outcome->isSignedOut = answer.status == 401 && m_request.token.isEmpty();
+    const bool isOwn = m_request.token.isEmpty() && IsSameOrigin(m_reply->url(), m_server);
+    m_outcome->isSignedOut = answer.status == 401 && isOwn;
     if (answer.status != 0 && answer.status != 200) return tl::unexpected(Refusal(answer));
     if (m_target.error() != QFile::NoError) return tl::unexpected(Io("The file can't be written."));
     if (m_reply->error() != QNetworkReply::NoError) {

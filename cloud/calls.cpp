@@ -81,8 +81,9 @@ Call<ProjectFile> AddFile(const NewFile& file) {
                               {"metadata", QJsonDocument(metadata).toJson(QJsonDocument::Compact)}},
                              file.path);
 }
-Call<void> FetchFile(const QString& study, const QString& name, const QString& target) {
-    return {{"project/file", false, {{"project_name", study}, {"file_name", name}}, {}, {}, target}, &ReadNothing};
+Call<void> FetchFile(const QString& study, const ProjectFile& file, const QString& target) {
+    if (!file.address.isEmpty()) return {{file.address, false, {}, {}, {}, target}, &ReadNothing};
+    return {{"project/file", false, {{"project_name", study}, {"file_name", file.name}}, {}, {}, target}, &ReadNothing};
 }
 Call<void> RemoveFile(const QString& study, const QString& name) {
     return Do("project/file/remove", {{"project_name", study}, {"file_name", name}});

@@ -32,7 +32,7 @@ struct NewFile {
 };
 /// Fails, and changes nothing, when the server has another version than `replaces`.
 Call<ProjectFile> AddFile(const NewFile& file);
-Call<void> FetchFile(const QString& study, const QString& name, const QString& target);
+Call<void> FetchFile(const QString& study, const ProjectFile& file, const QString& target);
 Call<void> RemoveFile(const QString& study, const QString& name);
 
 struct ShareWith {

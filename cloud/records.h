@@ -95,6 +95,7 @@ struct ProjectFile {
     Content file;
     Metadata metadata;
     QList<Share> shares;
+    QString address;  ///< where it lies when that isn't among the server's files
 
     static void Fields(auto&& field) {
         field("id", &ProjectFile::id);
@@ -117,6 +118,7 @@ struct PrescriptionOrder {
     QString originProjectReference, originProjectFileReference;  ///< the study and project that it was made from
     QString projectName;                                         ///< its own study
     QString step, status, caseNumber;
+    QDateTime estimatedShippingDate;
     bool allowsUserEditing = false, awaitUserConfirmation = false;
 
     static void Fields(auto&& field) {
@@ -131,8 +133,22 @@ struct PrescriptionOrder {
         field("step", &PrescriptionOrder::step);
         field("status", &PrescriptionOrder::status);
         field("caseNumber", &PrescriptionOrder::caseNumber);
+        field("estimatedShippingDate", &PrescriptionOrder::estimatedShippingDate);
         field("allowsUserEditing", &PrescriptionOrder::allowsUserEditing);
         field("awaitUserConfirmation", &PrescriptionOrder::awaitUserConfirmation);
+    }
+};
+
+/// What a scanner has sent to the patient. It lies elsewhere.
+struct CaseFile {
+    QString download_url, filename, type;
+    qint64 filesize = 0;
+
+    static void Fields(auto&& field) {
+        field("download_url", &CaseFile::download_url);
+        field("filename", &CaseFile::filename);
+        field("filesize", &CaseFile::filesize);
+        field("type", &CaseFile::type);
     }
 };
 
@@ -146,6 +162,8 @@ struct Project {
     bool mine = true;
     User owner;
     QList<ProjectFile> files;
+    QList<CaseFile> icFiles;
+    QList<Share> shares;  ///< of all its files
     QString lastProjectStep;
     QList<PrescriptionOrder> orders;  ///< that it belongs to
     QMap<QString, int> unread;        ///< messages, by "CHAT" and "NOTIFICATION"
@@ -160,6 +178,8 @@ struct Project {
         field("mine", &Project::mine);
         field("owner", &Project::owner);
         field("files", &Project::files);
+        field("icFiles", &Project::icFiles);
+        field("shares", &Project::shares);
         field("lastProjectStep", &Project::lastProjectStep);
         field("orders", &Project::orders);
         field("unreadNotificationsPerChannel", &Project::unread);

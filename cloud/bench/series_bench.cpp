@@ -89,7 +89,7 @@ void SendByCurl(benchmark::State& state) {
 void Fetch(benchmark::State& state) {
     Place& place = There();
     for (auto _ : state)
-        if (!place.client.Run(ssc::calls::FetchFile("curl", "series.zip", place.home.filePath("fetched"))))
+        if (!place.client.Run(ssc::calls::FetchFile("curl", {.name = "series.zip"}, place.home.filePath("fetched"))))
             return state.SkipWithError("not fetched");
 }
 void FetchByCurl(benchmark::State& state) {

@@ -95,6 +95,13 @@ QString CloudFileName(const QString& project, const QString& suffix) {
     return project + ".zip" + suffix;
 }
 
+QString CloudBaseName(QString file) {
+    file = file.trimmed();
+    for (const char* end : {".mobile.json", ".mobile", ".png", ".webzip", ".zip"})
+        if (file.endsWith(QLatin1String(end), Qt::CaseInsensitive)) file.chop(int(qstrlen(end)));
+    return file;
+}
+
 Status UploadProject(ssc::Client& client, KnownVersions& versions, const ProjectPlace& project, Job& job) {
     const auto mobile =
         xProjectFileUtil::GetRealPathBasedOnSuffix(xProjectFileUtil::GetMobilePath(project.folder, project.name));
@@ -155,7 +162,7 @@ Status DownloadProject(ssc::Client& client, const QString& study, const ssc::Pro
                        Job& job) {
     const QTemporaryDir packed;
     const QString archive = packed.filePath("project.zip");
-    if (Status got = client.Run(ssc::calls::FetchFile(study, file.name, archive), job); !got) return got;
+    if (Status got = client.Run(ssc::calls::FetchFile(study, file, archive), job); !got) return got;
     return Stoppable(job, {Failure::Kind::BadFile, "The project in the cloud is damaged."}, [&](const auto& progress) {
         return ArchiveUtil::extractArchive(ArchiveUtil::ArchiveType::Zip, archive.toStdString(), folder.toStdString(),
                                            progress);

@@ -20,6 +20,9 @@ struct ProjectPlace {
 /// Under which name the cloud keeps the project, with `suffix` ".mobile" its summary.
 QString CloudFileName(const QString& project, const QString& suffix = {});
 
+/// The other way round, also for what portals call their files.
+QString CloudBaseName(QString file);
+
 /// Sends the project as it is now. Fails when the cloud has a version that this computer doesn't know; nothing is
 /// replaced then.
 Status UploadProject(ssc::Client& client, KnownVersions& versions, const ProjectPlace& project, Job& job);

@@ -2,6 +2,7 @@
 import base64
 import io
 import re
+import time
 import zipfile
 from pathlib import Path
 
@@ -131,3 +132,21 @@ type("projectNameLbl", "b@clinic.test")
 press(label="OK")
 wait_for(label="Meierling Anna [for b@clinic.test]", patience=LOAD)
 picture("cloud-9-third-party")
+
+# The cloud hears who the patient is by now, and lets go of him when the user says so.
+press("studyToolsButton")
+press(label="Edit")
+type("note", "Second opinion")
+press("okButton", window="TEditStudyDialog")
+wait_for(label="Meierling Anna")
+for _ in range(100):
+    if shared["patientData"]["extra"].get("description") == "Second opinion":
+        break
+    time.sleep(0.1)
+assert shared["patientData"]["extra"]["patientID"] == "PID77123" and shared["patientData"]["extra"]["description"]
+press("deleteStudyButton")
+picture("cloud-10-delete")
+press(label="Cloud", window="showWarningDialog")
+wait_for("uploadButton", patience=LOAD)
+assert shared["name"] not in cloud_server.projects
+picture("cloud-11-deleted")

@@ -51,8 +51,9 @@ cloud_server.tell("PROJECT_UPDATED", order)
 wait_for(label="Waiting Design")
 picture("orders-1-waiting")
 
-# The patient stands in the list twice: as the order has him, and as he was.
+# The order's copy stands under the same patient.
 study = order["origin"][0]
+assert len([one for one in driving.program.widgets()["windows"][0]["widgets"] if one["text"] == "Meierling Anna"]) == 2
 press("uploadButton")
 wait_for("shareButton", patience=LOAD)
 press("shareButton")

@@ -260,20 +260,33 @@ void BrowserCloud::Hear(const QString& type, const QJsonObject& message) {
 
 void BrowserCloud::Merge(const ssc::Project& study) {
     m_list.database().mergeCloud({study}, m_versions);
-    if (m_list.manager().selectedStudyId() != study.name) return;
-    m_list.updateStudy(study.name);
-    FetchPreviews(study.name);
+    const QString shown = m_list.database().shownStudy(study.name);
+    if (m_list.manager().selectedStudyId() != shown) return;
+    m_list.updateStudy(shown);
+    FetchPreviews(shown);
 }
 
 void BrowserCloud::FetchPreviews(const QString& studyId) {
-    const StudyModel* const study = m_list.database().getStudyById(studyId);
-    if (!m_versions || !study || !study->isInCloud()) return;
-    for (const ssc::ProjectFile& file : study->cloud().files) {
+    if (!m_versions) return;
+    for (const StudyModel* const study : m_list.database().withOrders(studyId))
+        if (study->isInCloud()) FetchPreviewsOf(*study);
+}
+
+void BrowserCloud::FetchPreviewsOf(const StudyModel& study) {
+    const QString studyId = study.studyInstanceUID();
+    for (const ssc::ProjectFile& file : study.cloud().files) {
         if (file.type == "image" || file.type == "thumb") FetchPicture(studyId, file);
-        const QString name = file.name.section(".zip.", 0, 0), suffix = file.name.mid(name.size() + 5);
+        const QString name = CloudBaseName(file.name);
+        const QString suffix = file.type == "project_attachment_preview" ? "png"
+                               : file.name.endsWith(".mobile")           ? "mobile"
+                               : file.name.endsWith(".mobile.json")      ? "mobile.json"
+                                                                         : "";
         const ProjectDataModel* const project = Find(studyId, name);
-        const bool isSummary = suffix == "mobile" || suffix == "mobile.json";
-        if (!isSummary || !project || project->project().isHere) continue;
+        if (suffix.isEmpty() || !project || !project->project().cloud) continue;
+        // One that is here has a picture of its own, until the cloud has another version.
+        const ssc::ProjectFile& there = *project->project().cloud;
+        if (project->project().isHere && m_versions->Find(studyId, there.name).changeDate == there.file.changeDate)
+            continue;
         QString& known = m_previews[studyId + '/' + file.name];
         if (known == file.file.changeDate) continue;
         known = file.file.changeDate;
@@ -281,8 +294,8 @@ void BrowserCloud::FetchPreviews(const QString& studyId) {
         const auto show = [=, this, versions = m_versions](const Status& got) {
             if (got && versions == m_versions) m_list.database().readAgain(studyId, name);
         };
-        m_client.Start<void>(ssc::calls::FetchFile(studyId, file.name, PreviewFolder(studyId) + name + '.' + suffix),
-                             this, show);
+        m_client.Start<void>(ssc::calls::FetchFile(studyId, file, PreviewFolder(studyId) + name + '.' + suffix), this,
+                             show);
     }
 }
 
@@ -303,7 +316,7 @@ void BrowserCloud::FetchPicture(const QString& studyId, const ssc::ProjectFile& 
         m_list.updateStudy(studyId);
         if (auto* const chat = m_window->findChild<ChatDialog*>()) chat->Fetch();
     };
-    m_client.Start<void>(ssc::calls::FetchFile(studyId, file.name, partial), this, show);
+    m_client.Start<void>(ssc::calls::FetchFile(studyId, file, partial), this, show);
 }
 
 void BrowserCloud::FetchPage(int page, const std::shared_ptr<QSet<QString>>& seen) {

@@ -12,6 +12,7 @@
 
 class PatientList;
 class ProjectDataModel;
+class StudyModel;
 class QMenu;
 class TDatabase;
 class TLoader;
@@ -110,6 +111,7 @@ private:
     void FetchPage(int page, const std::shared_ptr<QSet<QString>>& seen);
     /// Pictures, and those of projects, that are only in the cloud.
     void FetchPreviews(const QString& studyId);
+    void FetchPreviewsOf(const StudyModel& study);
     void FetchPicture(const QString& studyId, const ssc::ProjectFile& file);
     void RefreshStudy(const QString& studyId);
     void Finish(const QString& title, const QString& studyId, const Status& done);

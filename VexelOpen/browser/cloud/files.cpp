@@ -41,7 +41,7 @@ void BrowserCloud::downloadFile(const QString& studyId, const QString& fileName)
         const auto folder = std::make_shared<QTemporaryDir>();
         const QString path = folder->filePath(fileName);
         const auto fetch = [=, this](Job& job) {
-            return m_client.Run(ssc::calls::FetchFile(studyId, fileName, path), job);
+            return m_client.Run(ssc::calls::FetchFile(studyId, file, path), job);
         };
         const auto done = [=, this](const Status& got) {
             if (!got) return Finish(tr("Download"), studyId, got);

@@ -38,7 +38,9 @@ QString OwnVersions(const ssc::Client& client) {
 Result<ssc::Project> Fetch(ssc::Client& client, const QUrl& server, const UrlOpenContext& context, LoadRequest& request,
                            Job& job) {
     if (Status open = client.Open({server, {}, {}, context.serverLoginToken}, job); !open)
-        return Fail(open.error().kind, "Could not open cloud project: login failed.");
+        return Fail(open.error().kind, context.type == UrlOpenContext::Type::Cloud
+                                           ? "Could not open cloud project: login failed."
+                                           : "Could not open Zazadaz project: login failed.");
     const Result<ssc::Project> study = FindStudy(client, context.studyUID, job);
     if (!study) return tl::unexpected(study.error());
     QDir scratch(request.projectFolder);
@@ -47,7 +49,7 @@ Result<ssc::Project> Fetch(ssc::Client& client, const QUrl& server, const UrlOpe
     for (const ssc::ProjectFile& file : study->files) {
         if (file.name != CloudFileName(context.projectId)) continue;
         if (Status got = DownloadProject(client, study->name, file, scratch.path(), job); !got)
-            return tl::unexpected(got.error());
+            return Fail(got.error().kind, "Could not open Zazadaz project: download failed.\n" + got.error().text);
         const auto name = xProjectFileUtil::ResolveProjectNameForOpen(scratch.path(), context.projectId);
         if (!name) break;
         request.projectFile = scratch.filePath(*name);

@@ -91,7 +91,7 @@ Status BrowserCloud::AddStudy(const QString& studyId) {
 }
 
 Status BrowserCloud::FileProject(const QString& studyId, const ssc::ProjectFile& file, const QString& unpacked) {
-    const QString folder = m_list.database().studyFolder(studyId) + "/Projects", own = file.name.chopped(4);
+    const QString folder = m_list.database().studyFolder(studyId) + "/Projects", own = CloudBaseName(file.name);
     if (Status added = AddStudy(studyId); !added) return added;
     const Status filed = RunWithProgress(tr("Download project"), [&](Job& job) -> Status {
         QString name = own;

@@ -118,7 +118,7 @@ void PatientList::beginTransientStudyPin(const QString& studyId) {
 }
 
 void PatientList::ensureProjectVisibility(const QString& studyId, const QString& projectName) {
-    if (studyId != m->manager.selectedStudyId()) return;
+    if (m->database.shownStudy(studyId) != m->manager.selectedStudyId()) return;
     const ProjectDataModel* const project = m->database.getProjectByName(studyId, projectName);
     for (int row = 0; row < m->sortedProjects.rowCount(); ++row)
         if (m->sortedProjects.index(row, 0).data(ObjectListModel::ObjectRole).value<QObject*>() == project)
@@ -181,9 +181,10 @@ void PatientList::reloadStudies() {
     reloadAndSelectStudy(m->autoSelect ? QString() : m->manager.selectedStudyId());
 }
 
-void PatientList::reloadAndSelectStudy(const QString& studyId) {
+void PatientList::reloadAndSelectStudy(const QString& wanted) {
     m->loader->invalidateStudyCache();
     m->database.reloadLocalStudies();
+    const QString studyId = m->database.shownStudy(wanted);
     m->doctors.rebuildGroups();
     OpenDoctorOf(studyId);
     if (!m->doctors.hasDoctor(m->manager.selectedDoctorId())) m->manager.setSelectedDoctorId({});

@@ -66,7 +66,8 @@ void GroupedStudyModel::rebuildGroups() {
     const QString search = m_filter.trimmed();
     QHash<QUuid, int> patients;
     for (const StudyModel* study : m_database.getStudies())
-        if (m_shown.hasText(*study, search) && m_shown.isInDateRange(*study)) ++patients[study->doctorUuid()];
+        if (study->listedUnder().isEmpty() && m_shown.hasText(*study, search) && m_shown.isInDateRange(*study))
+            ++patients[study->doctorUuid()];
 
     std::vector<Group> groups;
     for (const TDoctorInfo& doctor : m_database.doctors()) groups.push_back({doctor, patients.value(doctor.id)});

@@ -17,10 +17,10 @@ PLManager::PLManager(QVPatientsProjectDatabase& database, const Lists& lists, bo
             [this](auto* project) { m_lists.projects->removeProject(project); });
     connect(&database, &Database::fileRemoved, this, [this](auto* file) { m_lists.files->removeFile(file); });
     connect(&database, &Database::projectAdded, this, [this](ProjectDataModel* project) {
-        if (project->studyId() == m_studyId) m_lists.projects->addProject(project);
+        if (m_database.shownStudy(project->studyId()) == m_studyId) m_lists.projects->addProject(project);
     });
     connect(&database, &Database::fileAdded, this, [this](FileItemModel* file) {
-        if (file->studyId() == m_studyId) m_lists.files->addFile(file);
+        if (m_database.shownStudy(file->studyId()) == m_studyId) m_lists.files->addFile(file);
     });
 
     connect(m_sortFilter, &SortFilterModel::sortRoleChanged, this, &PLManager::ApplySorting);
@@ -66,10 +66,16 @@ void PLManager::setSelectedDoctorId(const QString& doctorId) {
 }
 
 void PLManager::fullUpdateForStudy(const QString& studyId) {
-    if (studyId != m_studyId) return;
-    StudyModel* const study = m_database.getStudyById(studyId);
-    if (study) m_database.localLoadForStudy(study);
-    m_lists.files->setFiles(study ? study->files() : std::vector<FileItemModel*>());
-    m_lists.projects->setProjects(study ? study->projects() : std::vector<ProjectDataModel*>());
-    m_database.updateStudyWithProjects(studyId);
+    if (m_database.shownStudy(studyId) != m_studyId) return;
+    const std::vector<StudyModel*> studies = m_database.withOrders(m_studyId);
+    std::vector<FileItemModel*> files;
+    std::vector<ProjectDataModel*> projects;
+    for (StudyModel* const study : studies) {
+        m_database.localLoadForStudy(study);
+        files.insert(files.end(), study->files().begin(), study->files().end());
+        projects.insert(projects.end(), study->projects().begin(), study->projects().end());
+    }
+    m_lists.files->setFiles(files);
+    m_lists.projects->setProjects(projects);
+    for (const StudyModel* const study : studies) m_database.updateStudyWithProjects(study->studyInstanceUID());
 }

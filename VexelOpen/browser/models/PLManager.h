@@ -46,7 +46,7 @@ public:
     SortFilterModel* sortFilterModel() const { return m_sortFilter; }
     bool isCdMode() const { return m_cdMode; }
 
-    /// Fills the lists of projects and files when the study is the chosen one.
+    /// Fills the lists of projects and files when the study is the chosen one, or an order that belongs to it.
     void fullUpdateForStudy(const QString& studyId);
 
 signals:

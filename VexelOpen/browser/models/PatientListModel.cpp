@@ -46,6 +46,7 @@ void PatientListModel::addPatient(StudyModel* patient) {
     follow(&StudyModel::patientDobChanged, DateOfBirthRole);
     follow(&StudyModel::studyStatusChanged, StatusRole);
     follow(&StudyModel::doctorUuidChanged, PatientObjectRole);
+    follow(&StudyModel::listedUnderChanged, PatientObjectRole);
     beginInsertRows({}, rowCount(), rowCount());
     m_patients.push_back(patient);
     endInsertRows();

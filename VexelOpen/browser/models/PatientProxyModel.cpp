@@ -61,7 +61,7 @@ bool PatientProxyModel::isInDateRange(const StudyModel& study) const {
 
 bool PatientProxyModel::filterAcceptsRow(int row, const QModelIndex& parent) const {
     const StudyModel* const study = Study(sourceModel()->index(row, 0, parent));
-    if (m_doctor && study->doctorUuid() != *m_doctor) return false;
+    if (!study->listedUnder().isEmpty() || (m_doctor && study->doctorUuid() != *m_doctor)) return false;
     if (!m_pinned.isEmpty() && study->studyInstanceUID() == m_pinned) return true;
     return hasText(*study, m_filter) && isInDateRange(*study);
 }

@@ -13,10 +13,11 @@ ProjectUiState UiStateOf(const Project& project) {
     state.uploadButtonVisible = project.isHere && !project.cloud;
     if (!project.cloud) return state;
     const auto has = [&](Change change) { return project.isHere && project.change == change; };
+    const bool isProject = project.cloud->type != "project_reconstruction";
     state.shareButtonVisible = !project.isHere || has(Change::None);
     state.uploadButtonVisible = has(Change::Here) && project.cloud->editable;
     state.updateButtonVisible = has(Change::There);
-    state.downloadButtonVisible = !project.isHere || has(Change::Both);
+    state.downloadButtonVisible = isProject && (!project.isHere || has(Change::Both));
     state.extraMenuButtonVisible = true;
     state.transferOwnershipButtonVisible = project.isMine;
     state.shareAsProOwnershipButtonVisible = true;
@@ -60,6 +61,11 @@ QString StatusOf(const Project& project) {
 
 QString PreviewFolder(const QString& studyId) {
     return HOMEDIR + "cloud/previews/" + (studyId.isEmpty() ? QString() : studyId + '/');
+}
+
+QString LastAuthorOf(const Project& project) {
+    const bool isSame = !project.isHere || project.change == Change::None;
+    return project.cloud && isSame ? project.cloud->uploadedBy.name : QString();
 }
 
 QString CloudTextOf(const Project& project) {

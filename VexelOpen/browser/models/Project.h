@@ -28,11 +28,14 @@ struct Project {
     QString latestProjectType;
     QString createdWithVersion;
     QString imageUrl;
+    QString updateImageUrl;    ///< of the cloud's version, where that is another one
     QVariantList implantList;  ///< of ProjectImplantInfo
 };
 
 ProjectUiState UiStateOf(const Project& project);
 /// Where the summaries of projects lie that are only in the cloud.
 QString PreviewFolder(const QString& studyId = {});
+/// Who has made the version that is here; empty when it was changed here since, or never sent.
+QString LastAuthorOf(const Project& project);
 /// Which side has changed, and who else sees the project.
 QString CloudTextOf(const Project& project);

@@ -11,6 +11,8 @@ void ProjectDataModel::setProject(const Project& record, ProjectLoadStep step) {
     setFilename(record.fileName);
     setIsLoading(record.isLoading);
     setImageUrl(QUrl(record.imageUrl));
+    setUpdateImageUrl(QUrl(record.updateImageUrl));
+    setLastModifiedBy(LastAuthorOf(record));
     setImplantList(record.implantList);
     setUiState(UiStateOf(record));
     setCloudText(CloudTextOf(record));
@@ -23,6 +25,8 @@ void ProjectDataModel::setProject(const Project& record, ProjectLoadStep step) {
 
 void ProjectDataModel::setOrder(const ssc::PrescriptionOrder& order, const ProductionCenters& centers) {
     m_order = order;
+    setIsOrdered(order.id && order.projectName == studyId());
+    setShippingDate(order.estimatedShippingDate.toLocalTime());
     const QString number = order.caseNumber.isEmpty() ? QString() : " (" + order.caseNumber + ')';
     setOrderText(order.id ? (order.status + ' ' + order.step).trimmed() + number : QString());
     const QString center = centers.NameOf(order.productionCenterId);

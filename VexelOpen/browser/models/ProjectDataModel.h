@@ -16,6 +16,8 @@ class ProjectDataModel : public QObject {
     QV_PROPERTY(QString, name, setName)
     QV_PROPERTY(bool, isLoading, setIsLoading)
     QV_PROPERTY(QUrl, imageUrl, setImageUrl)
+    QV_PROPERTY(QUrl, updateImageUrl, setUpdateImageUrl)
+    QV_PROPERTY(QString, lastModifiedBy, setLastModifiedBy)
     QV_PROPERTY(QString, filename, setFilename)
     QV_PROPERTY(QString, studyId, setStudyId)
     QV_PROPERTY(QVariantList, implantList, setImplantList)
@@ -32,6 +34,11 @@ class ProjectDataModel : public QObject {
     QV_PROPERTY(QString, productionCenterName, setProductionCenterName)
     /// Of the order's status; empty without one.
     QV_PROPERTY(QString, statusColor, setStatusColor)
+    /// It is the copy that the production centre works with.
+    QV_PROPERTY(bool, isOrdered, setIsOrdered)
+    QV_PROPERTY(QDateTime, shippingDate, setShippingDate)
+    /// Those of its study that the user hasn't seen.
+    QV_PROPERTY(int, studyMessages, setStudyMessages)
     /// The production centre has changed it and waits for the user's word.
     QV_PROPERTY(bool, isRevised, setIsRevised)
 

@@ -97,27 +97,38 @@ Project ProjectLoader::loadStepMobile(Project record) {
     return record;
 }
 
+/// The picture in the project's summary.
+static QString ImageUrl(const char* place, const Project& record, const QString& folder) {
+    const QString mobile = xProjectFileUtil::GetMobilePath(folder, record.name);
+    // The time makes QML read it again after the project was saved.
+    const QFileInfo file(xProjectFileUtil::GetRealPathBasedOnSuffix(mobile).value_or(mobile));
+    return QString("image://project/%1/%2/%3/%4")
+        .arg(place, record.studyId, QString::fromLatin1(QUrl::toPercentEncoding(record.name)))
+        .arg(file.lastModified().toMSecsSinceEpoch());
+}
+
 Project ProjectLoader::loadStepFull(Project record) {
     record.isLoading = false;
-    const QString mobile = xProjectFileUtil::GetMobilePath(record.projectDir, record.name);
     if (const auto summary = Summary(record.projectDir, record.name)) {
         ReadStep(*summary, record);
         record.implantList = ReadImplants(*summary);
-        // The time makes QML read the picture again after the project was saved.
-        const QFileInfo file(xProjectFileUtil::GetRealPathBasedOnSuffix(mobile).value_or(mobile));
-        record.imageUrl = QString("image://project/%1/%2/%3/%4")
-                              .arg(record.isHere ? "local" : "cloud", record.studyId,
-                                   QString::fromLatin1(QUrl::toPercentEncoding(record.name)))
-                              .arg(file.lastModified().toMSecsSinceEpoch());
+        record.imageUrl = ImageUrl(record.isHere ? "local" : "cloud", record, record.projectDir);
+    } else if (const QString picture = record.projectDir + record.name + ".png"; QFileInfo::exists(picture)) {
+        record.imageUrl = QUrl::fromLocalFile(picture).toString();
     }
     if (!record.isHere) return record;
     const auto document =
         xVarororAzerudiDocument::LoadAuto(xProjectFileUtil::GetPrPath(record.projectDir, record.name));
     if (document) document->GetData("VERSION_COMPANY", record.createdWithVersion);
     if (record.createdWithVersion.isEmpty()) record.createdWithVersion = GetVersionInfoCompanyString();
-    if (record.cloud)
-        record.change = record.versions->Compare(record.studyId, *record.cloud,
-                                                 ContentOfProject(record.projectDir.chopped(1), record.name));
+    record.updateImageUrl.clear();
+    if (!record.cloud) return record;
+    record.change = record.versions->Compare(record.studyId, *record.cloud,
+                                             ContentOfProject(record.projectDir.chopped(1), record.name));
+    const bool isChanged =
+        record.change == KnownVersions::Change::There || record.change == KnownVersions::Change::Both;
+    if (isChanged && xProjectFileUtil::MobileExists(PreviewFolder(record.studyId), record.name))
+        record.updateImageUrl = ImageUrl("cloud", record, PreviewFolder(record.studyId));
     return record;
 }
 

@@ -6,15 +6,26 @@
 #include "VexelOpen/browser/models/FileItemModel.h"
 #include "VexelOpen/browser/models/ProjectLoader.h"
 #include "VexelOpen/browser/models/StudyModel.h"
+#include "VexelOpen/browser/models/cloudStudies.h"
 #include "VexelOpen/study/ForEach.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/studyNames.h"
+#include "cloud/transfers/ProjectTransfer.h"
 
 namespace {
 
-/// Empty for a file that isn't a planning project.
-QString ProjectNameOf(const ssc::ProjectFile& file) {
-    return file.type == "project" && file.name.endsWith(".zip") ? file.name.chopped(4) : QString();
+/// Empty for a file that isn't a planning project. In an order the portal may have sent projects and designs, each
+/// with its picture.
+QString ProjectNameOf(const ssc::ProjectFile& file, const ssc::Project& study) {
+    if (file.type == "project") return file.name.endsWith(".zip") ? file.name.chopped(4) : QString();
+    const bool isDesign = file.type == "project_reconstruction";
+    if (study.type != "prescription" || (file.type != "project_attachment" && !isDesign)) return {};
+    const QString name = CloudBaseName(file.name);
+    const bool isShown = std::any_of(study.files.begin(), study.files.end(), [&](const ssc::ProjectFile& other) {
+        const bool isPicture = other.type == "mobile" || (other.type == "project_attachment_preview" && !isDesign);
+        return isPicture && CloudBaseName(other.name) == name;
+    });
+    return isShown ? name : QString();
 }
 
 Project OnlyInCloud(const QString& name, const QString& study, const ssc::ProjectFile& file) {
@@ -109,6 +120,31 @@ void QVPatientsProjectDatabase::reloadLocalStudies() {
         study->setIsHere(false);
         localLoadForStudy(study);
     }
+    placeOrders();
+}
+
+void QVPatientsProjectDatabase::placeOrders() {
+    for (auto order = m_origins.begin(); order != m_origins.end(); ++order) {
+        StudyModel* const study = getStudyById(order.key());
+        // An order may have been made from another one.
+        QString origin = *order;
+        for (int i = 0; i < m_origins.size() && m_origins.contains(origin); ++i) origin = m_origins[origin];
+        const bool isListed = getStudyById(origin) && !m_origins.contains(origin);
+        if (study) study->setListedUnder(isListed ? origin : QString());
+    }
+}
+
+QString QVPatientsProjectDatabase::shownStudy(const QString& studyId) const {
+    const StudyModel* const study = getStudyById(studyId);
+    return study && !study->listedUnder().isEmpty() ? study->listedUnder() : studyId;
+}
+
+std::vector<StudyModel*> QVPatientsProjectDatabase::withOrders(const QString& studyId) const {
+    std::vector<StudyModel*> studies;
+    if (studyId.isEmpty()) return studies;
+    for (StudyModel* const study : m_studies)
+        if (study->studyInstanceUID() == studyId || study->listedUnder() == studyId) studies.push_back(study);
+    return studies;
 }
 
 void QVPatientsProjectDatabase::removePatient(StudyModel* study) {
@@ -175,9 +211,10 @@ void QVPatientsProjectDatabase::removeProject(StudyModel* study, ProjectDataMode
 
 void QVPatientsProjectDatabase::mergeCloud(const QList<ssc::Project>& studies,
                                            const std::shared_ptr<const KnownVersions>& versions) {
-    for (const ssc::Project& record : studies) {
+    for (const ssc::Project& sent : studies) {
         // The id names a folder once something is downloaded.
-        if (!isFolderName(record.name)) continue;
+        if (!isFolderName(sent.name)) continue;
+        const ssc::Project record = Completed(sent);
         StudyModel* study = getStudyById(record.name);
         const bool isNew = !study;
         if (isNew) {
@@ -199,7 +236,10 @@ void QVPatientsProjectDatabase::mergeOrders(const QList<ssc::PrescriptionOrder>&
         if (origin && order.id >= origin->order().id) origin->setOrder(order, m_centers);
         if (const StudyModel* const own = getStudyById(order.projectName))
             for (ProjectDataModel* const project : own->projects()) project->setOrder(order, m_centers);
+        if (!order.projectName.isEmpty() && order.originProjectReference != order.projectName)
+            m_origins[order.projectName] = order.originProjectReference;
     }
+    placeOrders();
 }
 
 void QVPatientsProjectDatabase::updateProductionCenters() {
@@ -212,7 +252,7 @@ void QVPatientsProjectDatabase::mergeCloudProjects(StudyModel* study, const ssc:
                                                    const std::shared_ptr<const KnownVersions>& versions) {
     QSet<QString> found;
     for (const ssc::ProjectFile& file : record.files) {
-        const QString name = ProjectNameOf(file);
+        const QString name = ProjectNameOf(file, record);
         if (!isFolderName(name)) continue;
         found.insert(name);
         ProjectDataModel* project = getProjectByName(record.name, name);
@@ -250,9 +290,13 @@ void QVPatientsProjectDatabase::dropCloudSide(StudyModel* study, ProjectDataMode
 }
 
 void QVPatientsProjectDatabase::clearCloud(const QSet<QString>& except) {
-    if (except.isEmpty())
-        for (const StudyModel* const study : m_studies)
+    if (except.isEmpty()) {
+        for (StudyModel* const study : m_studies) {
+            study->setListedUnder({});
             for (ProjectDataModel* const project : study->projects()) project->setOrder({}, m_centers);
+        }
+        m_origins.clear();
+    }
     for (StudyModel* study : std::vector(m_studies)) {
         if (!study->isInCloud() || except.contains(study->studyInstanceUID())) continue;
         study->setIsInCloud(false);

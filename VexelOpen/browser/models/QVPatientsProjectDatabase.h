@@ -40,6 +40,10 @@ public:
 
     /// Tells projects about the orders that were made of them, and those that lie in an order.
     void mergeOrders(const QList<ssc::PrescriptionOrder>& orders);
+    /// Where the study's projects are listed: an order's under the patient whom it was made for.
+    QString shownStudy(const QString& studyId) const;
+    /// The study, and the orders that its row shows.
+    std::vector<StudyModel*> withOrders(const QString& studyId) const;
     /// Names and colours of orders follow the list of production centres.
     void updateProductionCenters();
 
@@ -65,6 +69,7 @@ signals:
 
 private:
     void removePatient(StudyModel* study);
+    void placeOrders();
     void loadLocalProjectsForStudy(StudyModel* study, const std::vector<Project>& records);
     void mergeCloudProjects(StudyModel* study, const ssc::Project& record,
                             const std::shared_ptr<const KnownVersions>& versions);
@@ -77,6 +82,7 @@ private:
     std::vector<StudyModel*> m_studies;
     QList<TDoctorInfo> m_doctors;
     QHash<QString, StudyModel*> m_byId;
+    QHash<QString, QString> m_origins;  ///< of orders' studies
     ProductionCenters m_centers;
     QThreadPool m_loads;
 };

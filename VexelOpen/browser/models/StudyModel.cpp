@@ -43,6 +43,9 @@ void StudyModel::setCloud(const ssc::Project& record) {
 
 void StudyModel::addProject(ProjectDataModel* project) {
     m_projects.push_back(project);
+    const auto tellMessages = [=, this] { project->setStudyMessages(unreadMessages()); };
+    connect(this, &StudyModel::unreadMessagesChanged, project, tellMessages);
+    tellMessages();
     connect(project, &ProjectDataModel::lastModifiedDateTimeChanged, this, &StudyModel::updateProjectBasedFields);
     connect(project, &ProjectDataModel::latestProjectTypeShortChanged, this, &StudyModel::updateProjectBasedFields);
     updateProjectBasedFields();

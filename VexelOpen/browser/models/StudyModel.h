@@ -33,6 +33,8 @@ class StudyModel : public QObject {
     // It lies on this computer, in the cloud, or in both places.
     QV_PROPERTY(bool, isHere, setIsHere)
     QV_PROPERTY(bool, isInCloud, setIsInCloud)
+    /// Of an order the study that it was made from, whose row shows its projects, too. Empty: it has its own row.
+    QV_PROPERTY(QString, listedUnder, setListedUnder)
     /// Chat messages that the user hasn't seen.
     QV_PROPERTY(int, unreadMessages, setUnreadMessages)
 

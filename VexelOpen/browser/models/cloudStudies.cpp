@@ -31,6 +31,24 @@ TStudy StudyOf(const ssc::Project& record) {
     return study;
 }
 
+ssc::Project Completed(ssc::Project record) {
+    for (ssc::ProjectFile& file : record.files)
+        for (const ssc::Share& share : record.shares)
+            if (std::none_of(file.shares.begin(), file.shares.end(), [&](const ssc::Share& known) {
+                    return known.withUser.username == share.withUser.username;
+                }))
+                file.shares << share;
+    for (const ssc::CaseFile& one : record.icFiles) {
+        ssc::ProjectFile file;
+        file.name = one.filename;
+        file.type = !one.type.isEmpty() ? one.type : one.filename.endsWith(".stl") ? "stl" : "document";
+        file.file.size = one.filesize;
+        file.address = one.download_url;
+        record.files << file;
+    }
+    return record;
+}
+
 ssc::Patient PatientOf(const TStudy& study) {
     ssc::Patient patient;
     const QString name = ReadableName(study.patient_name);

@@ -34,6 +34,28 @@ Rectangle {
             size: 56
             color: ThemeStyle.inactive_tabs
         }
+        Rectangle {
+            anchors { right: parent.right; bottom: parent.bottom; margins: 6 }
+            visible: update.status === Image.Ready
+            width: Math.round(parent.width * 0.45)
+            height: Math.round(width * 0.75) + 22
+            color: "black"
+            border { width: 1; color: ThemeStyle.icon_fore_color }
+            Image {
+                id: update
+                anchors { fill: parent; margins: 2; bottomMargin: 22 }
+                fillMode: Image.PreserveAspectFit
+                asynchronous: true
+                sourceSize: Qt.size(280, 210)
+                source: card.project.updateImageUrl
+            }
+            StandardText {
+                anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 3 }
+                text: qsTr("In the cloud")
+                font.pixelSize: 11
+                color: "white"
+            }
+        }
     }
 
     Icon {
@@ -59,8 +81,10 @@ Rectangle {
                 [qsTr("Version"), card.project.createdWithVersion],
                 [qsTr("Format"), card.project.qv6Project ? "Quvero Web" : "Quvero 5"],
                 [qsTr("Implants"), card.project.implantList.map(implant => implant.tooth).join(", ")],
+                [qsTr("Changed by"), card.project.lastModifiedBy],
                 [qsTr("Cloud"), card.project.cloudText],
                 [qsTr("Order"), card.project.orderText, card.project.statusColor],
+                [qsTr("Shipping"), Qt.formatDate(card.project.shippingDate, "dd/MM/yyyy")],
                 [qsTr("Made by"), card.project.productionCenterName]
             ].filter(fact => fact[1])
             Row {
@@ -121,6 +145,13 @@ Rectangle {
             text: qsTr("Share")
             onClicked: projectHandler.shareProject(card.project.studyId, card.project.name)
         }
+        StandardButton {
+            objectName: "orderChatButton"
+            visible: handler.isOnline && card.project.isOrdered && card.project.studyId !== plManager.selectedStudyId
+            text: qsTr("Chat")
+            badge: card.project.studyMessages
+            onClicked: studyHandler.openChat(card.project.studyId)
+        }
         TransferButton {
             id: transfer
             studyId: card.project.studyId
@@ -142,7 +173,7 @@ Rectangle {
             onClicked: extraMenu.open(extra)
         }
         StandardButton {
-            visible: card.project.uiState.deleteButtonVisible && !plManager.isCdMode
+            visible: card.project.uiState.deleteButtonVisible && !plManager.isCdMode && !card.project.isOrdered
             icon: "TB_19"
             text: qsTr("Delete")
             onClicked: projectHandler.deleteProject(card.project.studyId, card.project.name)

@@ -145,9 +145,14 @@ QWidget* BrowserSettings::InfoPage() {
         {"swVersion", tr("VERSION:"), QString::fromStdString(BuildInfo::getVersion())},
         {"buildDateLbl", tr("Build date:"), BuildInfo::getBuildDate()},
         {"buildIdLbl", tr("Build:"), QString::fromStdString(BuildInfo::getCommitId())},
+        // Only who puts it on the market knows these.
+        {"udiLbl", tr("UDI:"), ReadStringSetting("CompanyInfo", "UDI", {})},
+        {"addresLabel", tr("Manufacturer:"), ReadStringSetting("CompanyInfo", "Manufacturer", {})},
+        {"chAddressLabel", tr("Representative:"), ReadStringSetting("CompanyInfo", "Representative", {})},
     };
     int row = 0;
     for (const auto& [name, label, text] : facts) {
+        if (text.isEmpty()) continue;
         grid->addWidget(new QLabel(label), row, 0);
         grid->addWidget(Path(name), row, 1);
         static_cast<QLabel*>(grid->itemAtPosition(row++, 1)->widget())->setText(text);

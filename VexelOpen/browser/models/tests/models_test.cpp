@@ -16,6 +16,7 @@
 #include "VexelOpen/browser/models/SeriesLoader.h"
 #include "VexelOpen/browser/models/SortFilterModel.h"
 #include "VexelOpen/browser/models/StudyModel.h"
+#include "VexelOpen/browser/models/cloudStudies.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/importDir.h"
 #include "VexelView/document/xVarororAzerudiDocument.h"
@@ -181,6 +182,52 @@ TEST_F(Browser, FollowsProjectsOnTheDisk) {
     manager.fullUpdateForStudy("a");
     EXPECT_EQ(projects.rowCount(), 0);
     EXPECT_EQ(study->lastModified().date(), QDate(2026, 1, 1));
+}
+
+TEST_F(Browser, ListsOrdersUnderTheirPatient) {
+    TStudy record;
+    record.study_instance_UID = "o";
+    record.patient_name = "Novak^Ana";
+    record.study_accession_no = "E 7";
+    record.doctor_uuid = QUuid::createUuid();
+    ssc::Project order;
+    order.name = "o";
+    order.type = "prescription";
+    order.patientData = PatientOf(record);
+    const auto add = [&](const char* name, const char* type) {
+        order.files << ssc::ProjectFile();
+        order.files.back().name = name;
+        order.files.back().type = type;
+    };
+    add("Plan.zip", "project");
+    add("bar.webzip", "project_reconstruction");
+    add("bar.mobile.json", "mobile");
+    add("alone.zip", "project_attachment");  // nothing shows what it is
+    order.icFiles << ssc::CaseFile{"https://scans.test/1", "upper.stl", "", 5};
+    ssc::PrescriptionOrder sent;
+    sent.id = 3;
+    sent.projectName = "o";
+    sent.originProjectReference = "a";
+    order.orders << sent;
+    order.unread["CHAT"] = 2;
+    manager.setSelectedStudyId("a");
+    database.mergeCloud({order}, std::make_shared<KnownVersions>("a@clinic.test"));
+    manager.fullUpdateForStudy("o");
+
+    EXPECT_THAT(Rows(), testing::UnorderedElementsAre("a", "b", "c"));
+    EXPECT_EQ(projects.rowCount(), 2);
+    EXPECT_EQ(files.rowCount(), 1);
+    const ProjectDataModel* const plan = database.getProjectByName("o", "Plan");
+    EXPECT_TRUE(plan->isOrdered() && plan->uiState().downloadButtonVisible);
+    EXPECT_EQ(plan->studyMessages(), 2);
+    EXPECT_FALSE(database.getProjectByName("o", "bar")->uiState().downloadButtonVisible);
+    const TStudy read = database.getStudyById("o")->study();
+    EXPECT_EQ(read.study_accession_no, "E 7");
+    EXPECT_EQ(read.doctor_uuid, record.doctor_uuid);
+
+    database.clearCloud();
+    EXPECT_EQ(projects.rowCount(), 0);
+    EXPECT_THAT(Rows(), testing::UnorderedElementsAre("a", "b", "c"));
 }
 
 TEST_F(Browser, MergesTheCloudsStudiesWithItsOwn) {
