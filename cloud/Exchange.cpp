@@ -58,6 +58,7 @@ Failure Refusal(const Answer& answer) {
         {"cant-share-with-owner", "User is the owner of this project"},
         {"user-not-found", "There is no user with this e-mail address."},
         {"too-many-patients", "Too many patients. Please delete some cloud patients before creating a new one."},
+        {"too-many-projects", "You have reached the maximum number of projects. Please contact support!"},
         {"changed-meanwhile", "Somebody has changed the project in the cloud meanwhile."}};
     const QString code = QJsonDocument::fromJson(answer.body).object()["error"].toString();
     if (const char* text = texts.value(code)) return {Failure::Kind::BadInput, text};

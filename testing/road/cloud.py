@@ -106,6 +106,9 @@ wait_for("shareButton", patience=LOAD)
 
 start(b)
 sign_in("b@clinic.test")
+wait_for("downloadButton", patience=LOAD)
+time.sleep(1)  # for the picture of the other version
+picture("cloud-7-newer")
 press("downloadButton", patience=LOAD)
 wait_for("uploadButton", patience=LOAD)
 picture("cloud-7-both")

@@ -53,7 +53,7 @@ picture("orders-1-waiting")
 
 # The order's copy stands under the same patient.
 study = order["origin"][0]
-assert len([one for one in driving.program.widgets()["windows"][0]["widgets"] if one["text"] == "Meierling Anna"]) == 2
+wait_for(label="Projects (2)")
 press("uploadButton")
 wait_for("shareButton", patience=LOAD)
 press("shareButton")
@@ -89,7 +89,6 @@ menu("Notifications", "accountButton")
 picture("orders-5-notifications")
 press("closeButton", window="notificationsDialog")
 
-press("studies", at=(0.3, 0.2))
 press(label="Extra", patience=LOAD)
 press(label="Accept revision")
 press("okButton", window="showWarningDialog")

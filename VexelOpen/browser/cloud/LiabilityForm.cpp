@@ -23,10 +23,11 @@ Status LiabilityForm::Print(const QString& path) const {
     document.setDefaultStyleSheet(
         "body { font-size: 11pt; } p { margin-bottom: 16px; } "
         ".title { font-size: 16pt; font-weight: bold; }");
-    document.setHtml(
-        "<body><p class=\"title\" align=\"center\">" + title + "</p><p align=\"right\">" + Text("Date, ") + today +
-        "</p><p>" + rows.arg(doctor.toHtmlEscaped(), patient.toHtmlEscaped(), project.toHtmlEscaped(), date) +
-        "</p><p>" + text + "</p><p><br><br>" + Text("Date, signature") + ": " + QString(40, '_') + "</p></body>");
+    document.setHtml("<body><p class=\"title\" align=\"center\">" + title + "</p><p align=\"right\">" + Text("Date, ") +
+                     today + "</p><p>" +
+                     rows.arg(doctor.toHtmlEscaped(), patient.toHtmlEscaped(), project.toHtmlEscaped(), date) +
+                     "</p><p>" + text + "</p><p><br><br>" + Text("Date, signature") + ": " + QString(40, '_') +
+                     "</p><p><br><br>" + address.toHtmlEscaped() + "</p></body>");
     QSaveFile file(path);
     if (file.open(QIODevice::WriteOnly)) {
         QPdfWriter writer(&file);

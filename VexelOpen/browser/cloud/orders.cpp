@@ -215,9 +215,11 @@ bool BrowserCloud::AcceptLiability(const ProjectDataModel& project) {
     const CloudStudy whose = Whose(project.studyId());
     const LiabilityForm form{
         (user.name.isEmpty() ? user.username : user.name).trimmed(),
-        ReadableName(m_list.database().getStudyById(whose.id)->study().patient_name), project.name(),
+        ReadableName(m_list.database().getStudyById(whose.id)->study().patient_name),
+        project.name(),
         project.lastModifiedDateTime().toString(isMonthFirst ? "MM/dd/yyyy, hh:mm:ss" : "dd.MM.yyyy, hh:mm:ss"),
-        QDate::currentDate().toString(isMonthFirst ? "MM/dd/yyyy" : "dd/MM/yyyy")};
+        QDate::currentDate().toString(isMonthFirst ? "MM/dd/yyyy" : "dd/MM/yyyy"),
+        ReadStringSetting("CompanyInfo", "Manufacturer", {})};
     const QString folder = m_list.database().studyFolder(whose.id) + "/Documents/";
     const QString file = folder + project.name() + "_liability.pdf", title = tr("Liability form");
     QDir().mkpath(folder);

@@ -140,7 +140,7 @@ Rectangle {
         }
         StandardButton {
             objectName: "shareButton"
-            visible: handler.isOnline && !transfer.isRunning && card.project.uiState.shareButtonVisible
+            visible: handler.isOnline && !transfer.isRunning && card.project.uiState.shareButtonVisible && !card.project.isOrdered
             icon: "ik_zazAdaz"
             text: qsTr("Share")
             onClicked: projectHandler.shareProject(card.project.studyId, card.project.name)
