@@ -98,7 +98,9 @@ picture("orders-6-accepted")
 
 # What belongs to the centre is only looked at.
 press("downloadButton")
-press(label="Open", patience=LOAD)
+wait_for(label="Open", nth=1, patience=LOAD)
+picture("orders-6-fetched")
+press(label="Open")
 find("okButton", "showWarningDialog", patience=LOAD)
 picture("orders-7-read-only")
 press("okButton", window="showWarningDialog")
