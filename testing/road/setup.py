@@ -18,7 +18,7 @@ def export(name):
     """All teeth, by the menu of their group. They can be compared with those of another time."""
     press("objectsTreeTitle")
     file_dialog(home / name)
-    press("treeListWidget", at=(0.2, 0.585), button="R")
+    press("treeListWidget", at=(0.2, 0.653), button="R")
     menu("Export > Export To STL")
     press(label="No")
     press("objectsTreeTitle")

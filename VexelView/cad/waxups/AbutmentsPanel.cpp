@@ -8,6 +8,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentInfo.h"
+#include "VexelCAD/reconstructions/bars/BarDesign.h"
 #include "VexelCAD/reconstructions/steps/StepTeeth.h"
 #include "VexelCAD/reconstructions/waxups/WaxupLimits.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
@@ -243,6 +244,7 @@ static std::vector<ExportPart> FindParts(const CrownReconstruction& workflow,
 
 std::vector<ExportPart> FindAbutmentsUnder(const CrownReconstruction& crowns,
                                            std::optional<ConstructionFormat> metadata, QStringList& outside) {
+    if (crowns.GetTable().GetRoles().count(BarRoles::Bar)) return {};  // they are parts of the bar
     for (const auto& known : xDocument::GetInstance()->GetReconstructions()) {
         const auto* const host = dynamic_cast<const CrownReconstruction*>(known.get());
         if (!host || host == &crowns || &host->GetCurrent() != &crowns) continue;
