@@ -41,9 +41,10 @@ xTessalyDatabase::xTessalyDatabase(const QStringList& folders) {
     }
 }
 
-QStringList xTessalyDatabase::LibraryFolders() {
+QStringList xTessalyDatabase::LibraryFolders(bool genuine) {
     QStringList folders = CatalogueTableFolders();
-    for (QString& folder : folders) folder += "/tessaly_decoding_cad_libraries_v3/implants";
+    for (QString& folder : folders)
+        folder += genuine ? "/tessaly_cad_libraries/implants" : "/tessaly_decoding_cad_libraries_v3/implants";
     return folders;
 }
 

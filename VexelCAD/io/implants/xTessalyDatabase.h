@@ -28,8 +28,8 @@ public:
 
     /// Empty when no folder has the table.
     explicit xTessalyDatabase(const QStringList& folders = CatalogueTableFolders());
-    /// Of the implants that lie under coded healing abutments.
-    static QStringList LibraryFolders();
+    /// Of the implants that lie under coded healing abutments. `genuine`: only those with the maker's own parts.
+    static QStringList LibraryFolders(bool genuine = false);
 
     const std::vector<Marker>& GetMarkers() const { return m_markers; }
     /// Null for any other implant.

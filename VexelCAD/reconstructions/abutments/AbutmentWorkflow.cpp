@@ -37,18 +37,6 @@ void ShowAbutment(AbutmentDesign& design, int tooth) {
     design.Set(Channel, tooth, MakeChannelMesh(plan, Height));
 }
 
-/// The scan without what the margins enclose, which may have moved.
-Status OpenGum(AbutmentDesign& design, Job&) {
-    const MeshPtr scan = design.Shared(Model);
-    if (!scan) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
-    auto gum = OpenAround(design, scan);
-    if (!gum) return tl::unexpected(gum.error());
-    for (const auto& [tooth, plan] : design.plans)
-        *gum = abutments::LeadToMargin(gum->get(), plan.seat, plan.profile.controls.back());
-    design.meshes[{Gingiva, 0}] = std::move(*gum);
-    return {};
-}
-
 /// To the gum as it is around the scan body.
 Status StartProfile(const AbutmentDesign& design, int tooth, abutments::Plan& plan) {
     const auto margin = abutments::FindMargin(design.Mesh(Model), plan.seat, NeckRadius(tooth), BelowGum);
@@ -389,6 +377,17 @@ Result<MeshPtr> AbutmentWorkflow::OpenAround(const AbutmentDesign& design, MeshP
         jaw = MeshPtr(std::move(*open));
     }
     return jaw;
+}
+
+Status AbutmentWorkflow::OpenGum(AbutmentDesign& design, Job&) {
+    const MeshPtr scan = design.Shared(Model);
+    if (!scan) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
+    auto gum = OpenAround(design, scan);
+    if (!gum) return tl::unexpected(gum.error());
+    for (const auto& [tooth, plan] : design.plans)
+        *gum = abutments::LeadToMargin(gum->get(), plan.seat, plan.profile.controls.back());
+    design.meshes[{Gingiva, 0}] = std::move(*gum);
+    return {};
 }
 
 Act<AbutmentDesign> AbutmentWorkflow::SetMaterial(int tooth, int material) {

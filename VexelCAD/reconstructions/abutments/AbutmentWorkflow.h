@@ -67,6 +67,9 @@ Status TurnBases(AbutmentDesign& design, Job& job);
 /// Whatever AbutmentNotches does with the notches.
 Act<AbutmentDesign> ChangeNotches(const std::function<void(Design& design, AbutmentPlans& plans)>& change);
 
+/// The scan without what the margins enclose, which may have moved.
+Status OpenGum(AbutmentDesign& design, Job& job);
+
 /// A plane across the middle of the crown, to cut an anatomical abutment off. Without one the plan tells how high it
 /// is.
 abutments::FlatTop StartFlatTop(const abutments::Plan& plan, xPolyData* crown);

@@ -3,7 +3,8 @@
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/waxups/PartWaxup.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
-#include "VexelCAD/reconstructions/shells/EggShell.h"
+#include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "VexelCAD/reconstructions/steps/ToothFailure.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using AbutmentWorkflow::Restoration;
@@ -30,6 +31,28 @@ Status PartWax(AbutmentDesign& design, Job& job) {
     if (!parts) return tl::unexpected(parts.error());
     for (std::size_t i = 0; i < sites.size(); ++i)
         if (design.plans.count(sites[i].tooth)) design.Set(Restoration, sites[i].tooth, std::move((*parts)[i]));
+    return {};
+}
+
+/// Its teeth, and those of the patient that it shows beside them, are told apart by the user.
+std::unique_ptr<xReconstruction> OpenWax(const WorkflowTable::Designs& hosts) {
+    WorkflowTable::Designs jaws;
+    for (const auto& host : hosts) {
+        const auto jaw = std::make_shared<Design>(*host);
+        jaw->meshes[{Roles::Model, 0}] = host->Shared(Waxup);
+        jaws.push_back(jaw);
+    }
+    return SegmentationWorkflow::Open(jaws);
+}
+
+Status TakeSegmentedWax(AbutmentDesign& design, Job&) {
+    const SegmentationDesign own =
+        dynamic_cast<const Reconstruction<SegmentationDesign>&>(*design.guest).TakeJaw(design.jaw);
+    for (const auto& [tooth, plan] : design.plans) {
+        const MeshPtr crown = own.Shared(SegmentationWorkflow::Crown, tooth);
+        if (!crown) return OfTooth(tooth, {Failure::Kind::BadInput, QT_TR_NOOP("It wasn't segmented. Click on it.")});
+        design.meshes[{Restoration, tooth}] = crown;
+    }
     return {};
 }
 
@@ -72,10 +95,44 @@ Status CutCrowns(AbutmentDesign& design, Job& job) {
     return AbutmentWorkflow::ShapePosts(Whole, std::nullopt)(design, job);
 }
 
+EvolutionDesign& Own(AbutmentDesign& design) {
+    return static_cast<EvolutionDesign&>(design);
+}
+
+/// The gum lies against the abutments until they are made, and then as far beside them as the user wants.
+Status FreeAbutments(AbutmentDesign& design, Job& job) {
+    AbutmentDesign wider = design;
+    for (auto& [tooth, plan] : wider.plans)
+        for (ml::vec3f& p : plan.profile.controls.back()) {
+            const ml::vec3f way = p - plan.seat.platform;
+            p += normalized(way - plan.seat.axis * dot(way, plan.seat.axis)) * Own(design).subtractionOffset;
+        }
+    if (Status open = AbutmentWorkflow::OpenGum(wider, job); !open) return open;
+    design.meshes[{AbutmentWorkflow::Gingiva, 0}] = wider.Shared(AbutmentWorkflow::Gingiva);
+    return {};
+}
+
 }  // namespace
 
+float TessalyEvolution::GetSubtractionOffset(const xReconstruction& workflow) {
+    return static_cast<const EvolutionDesign&>(*workflow.Take().front()).subtractionOffset;
+}
+
+Act<AbutmentDesign> TessalyEvolution::SetSubtractionOffset(float offset) {
+    return [offset](AbutmentDesign& design, Job&) -> Status {
+        Own(design).subtractionOffset = offset;
+        return {};
+    };
+}
+
 const WorkflowTable& TessalyEvolution::Table() {
-    enum Own : int { RegisterScanAbutments = 2, EmergenceProfiles = 6, TessalyPlanes = 45, ExportOptions = 46 };
+    enum Step : int {
+        RegisterScanAbutments = 2,
+        EmergenceProfiles = 6,
+        CrownSegmentation = 43,
+        TessalyPlanes = 45,
+        ExportOptions = 46
+    };
     static const WorkflowTable table = [] {
         const auto any = &Workflow<AbutmentDesign>::Any;
         WorkflowTable own =
@@ -87,14 +144,28 @@ const WorkflowTable& TessalyEvolution::Table() {
         own.element = "TessalyEvolutionReconstruction";
         own.name = QT_TR_NOOP("Tessaly Evolution");
         own.jaws = "HWOpposingReconstructionsMap";
-        own.kind = &DesignKind::Of<EggShellDesign>();
+        own.kind = &DesignKind::Of<EvolutionDesign>();
         own.markers = false;  // the plan has the implants
         own.waxup = true;
 
         WorkflowTable::Step& registered = own.steps.at(RegisterScanAbutments);
         registered.title = QT_TR_NOOP("Register Scan Abutment");
         registered.shows[Waxup] = 0.3;
-        for (const auto act : {PartWax, FollowWax}) registered.ways.front().acts.push_back(any(act));
+        std::vector<WorkflowTable::AnyAct>& found = registered.ways.front().acts;
+        std::vector<WorkflowTable::AnyAct> checked = found;
+        const WorkflowTable::AnyAct makeProfiles = checked.back();
+        checked.pop_back();
+        for (const auto act : {PartWax, FollowWax}) found.push_back(any(act));
+        registered.ways.push_back({1, CrownSegmentation, QT_TR_NOOP("Crown Segmentation"), checked, {}});
+
+        WorkflowTable::Step& segmentation = own.steps[CrownSegmentation];
+        segmentation.title = QT_TR_NOOP("Crown Segmentation");
+        segmentation.guest = OpenWax;
+        segmentation.ways.push_back({0,
+                                     EmergenceProfiles,
+                                     QT_TR_NOOP("Emergence Profile"),
+                                     {makeProfiles, any(TakeSegmentedWax), any(FollowWax)},
+                                     {}});
 
         WorkflowTable::Step& profiles = own.steps.at(EmergenceProfiles);
         profiles.makes.insert(Restoration);
@@ -104,7 +175,8 @@ const WorkflowTable& TessalyEvolution::Table() {
         profiles.ways.front().acts.back() = any(CutCrowns);
 
         WorkflowTable::Step& planes = own.steps.at(TessalyPlanes);
-        planes.title = QT_TR_NOOP("Crown Planes");
+        planes.title = QT_TR_NOOP("Crown Planes"), planes.panel = "CrownPlanes";
+        planes.ways.front().acts.push_back(any(FreeAbutments));
         planes.makes.erase(Restoration);
         return own;
     }();
@@ -114,7 +186,12 @@ const WorkflowTable& TessalyEvolution::Table() {
 static Result<WorkflowTable::Designs> Begin(const WorkflowCase& material) {
     auto designs = EggShell::Begin(material, true);
     if (designs)
-        for (const auto& design : *designs) design->step = TessalyEvolution::Table().steps.begin()->first;
+        for (auto& design : *designs) {
+            const auto own = std::make_shared<EvolutionDesign>();
+            static_cast<EggShellDesign&>(*own) = static_cast<const EggShellDesign&>(*design);
+            own->step = TessalyEvolution::Table().steps.begin()->first;
+            design = own;
+        }
     return designs;
 }
 

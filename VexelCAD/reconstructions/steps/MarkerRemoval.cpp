@@ -3,6 +3,7 @@
 #include <QObject>
 #include <algorithm>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/library/scanbodies/RemoveScanBodies.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 
@@ -10,10 +11,12 @@ std::function<std::optional<float>(const QString&, float)> ScanBodies::OnRemoveM
 
 namespace {
 
-constexpr double Usual = 0.3;  // mm
+constexpr float Usual = 0.3f;  // mm
 
 /// What the user has answered. Acts run only after that.
 std::optional<double> chosen;
+/// It is offered the next time.
+OfStudy<float> lastTolerance(Usual);
 
 QString Question() {
     return QObject::tr("Do you want to remove marker(s) from the model?");
@@ -59,7 +62,8 @@ ImplantPart ScanBodies::ScannedPart(const xImplantLibraryEntry& implant) {
 
 bool ScanBodies::AskAboutMarkers(const QString& question) {
     if (!OnRemoveMarkersFromModel || !question.endsWith(Question())) return false;
-    chosen = OnRemoveMarkersFromModel(Question(), static_cast<float>(Usual));
+    chosen = OnRemoveMarkersFromModel(Question(), *lastTolerance);
+    if (chosen) *lastTolerance = static_cast<float>(*chosen);
     return true;
 }
 

@@ -22,6 +22,7 @@
 #include "VexelView/cad/abutments/GumLines.h"
 #include "VexelView/cad/review/AddAnalysis.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/OrderButton.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
 
@@ -356,6 +357,8 @@ AbutmentFinishPanel::AbutmentFinishPanel(AbutmentReconstruction& workflow, TMain
     button("btnExportAbutments", tr("Export STL"), AbutmentFiles::Meshes);
     button("btnExportAbutmentMetadata", tr("Export Production Metadata"), AbutmentFiles::Metadata);
     button("btnExportHyperDent", tr("Export HyperDENT"), AbutmentFiles::HyperDent);
+    if (workflow.GetElementName() == "TessalyEvolutionReconstruction")
+        AddOrderButton(m_items, tr("Send To ZazAdaz"), tr("Tessaly Evolution"), form);
     AddAnalysis(*m_items, *this, [this] { return ToolFor(Shaped()); });
     m_items->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
     m_items->addStretch();

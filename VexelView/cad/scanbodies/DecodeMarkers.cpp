@@ -64,7 +64,9 @@ std::map<int, ml::vec3d> ScanBodiesPanel::MarkedTeeth(const Design& design) cons
 /// Reads the healing abutments that weren't read yet, and tells which ones it refuses.
 bool ScanBodiesPanel::ReadMarkers(const std::map<int, ml::vec3d>& marked, xPolyData& scan) {
     if (!m_markers) {
-        const auto loaded = RunWithProgress(tr("Load Tessaly%1 Library").arg(Registered), TessalyMarkers::Load);
+        const auto loaded = RunWithProgress(tr("Load Tessaly%1 Library").arg(Registered), [this](Job& job) {
+            return TessalyMarkers::Load(HybridTeeth::KeepsCoded(m_workflow), job);
+        });
         if (!Succeeded(loaded, tr("Error"))) return false;
         m_markers = *loaded;
     }

@@ -2,6 +2,7 @@
 
 #include <QComboBox>
 #include <QCoreApplication>
+#include <QDir>
 #include <QDoubleSpinBox>
 #include <QFileDialog>
 #include <QFileInfo>
@@ -94,7 +95,12 @@ void TTessalyDecodingPreviewWidget::Convert() {
 void TTessalyDecodingPreviewWidget::Export(bool repeat) {
     // Another program started this one for its folder.
     QString folder = ReadStringSetting("Custom", "EXOCAD_TESSALY_CONVERTOR_FOLDER", {});
-    if (folder.isEmpty()) {
+    const bool isConvertor = !folder.isEmpty();
+    const QString place = QDir::toNativeSeparators(folder);
+    if (isConvertor && !QDir().mkpath(folder))
+        return void(xError::ShowError(tr("Unable to access tessaly conversion export folder:\n%1").arg(place),
+                                      tr("Error"), false, this));
+    if (!isConvertor) {
         folder = QFileDialog::getExistingDirectory(
             this, tr("Select Export Folder"),
             ReadStringSetting(settings, "Path", QCoreApplication::applicationDirPath()));
@@ -125,6 +131,10 @@ void TTessalyDecodingPreviewWidget::Export(bool repeat) {
         }
         return {};
     });
+    if (!done && isConvertor && done.error().kind != Failure::Kind::Cancelled)
+        return void(xError::ShowError(tr("Failed to export tessaly conversion files to:\n%1").arg(place) + "\n\n" +
+                                          QString::fromStdString(done.error().text),
+                                      tr("Error"), false, this));
     if (!Succeeded(done, windowTitle(), this)) return;
     m_repeat = repeat;
     accept();

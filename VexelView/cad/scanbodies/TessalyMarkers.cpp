@@ -16,9 +16,11 @@ TessalyMarkers::TessalyMarkers(std::shared_ptr<const xImplantsDatabase> librarie
                                std::vector<std::vector<ImplantPtr>> implants)
     : m_libraries(std::move(libraries)), m_implants(std::move(implants)), m_markers(MarkersOf(m_implants)) {}
 
-Result<std::shared_ptr<const TessalyMarkers>> TessalyMarkers::Load(Job& job) {
-    const auto libraries = std::make_shared<const xImplantsDatabase>(
-        xTessalyDatabase::LibraryFolders(), xImplantLibraryEntry::TImplantLibraryEntryType::TessalyDecoding);
+Result<std::shared_ptr<const TessalyMarkers>> TessalyMarkers::Load(bool genuine, Job& job) {
+    using Type = xImplantLibraryEntry::TImplantLibraryEntryType;
+    const auto libraries = std::make_shared<const xImplantsDatabase>(xTessalyDatabase::LibraryFolders(genuine),
+                                                                     genuine ? Type::Tessaly : Type::TessalyDecoding);
+    if (genuine && libraries->GetImplantLibraries().empty()) return Load(false, job);
     const xTessalyDatabase table;
     std::vector<std::vector<ImplantPtr>> implants;
     for (const xImplantLibraryEntry& library : libraries->GetImplantLibraries())

@@ -15,8 +15,9 @@ struct ReadMarker {
 /// The coded healing abutments of this installation, with what is known of the implants under them.
 class TessalyMarkers {
 public:
-    /// Fails when there are none.
-    static Result<std::shared_ptr<const TessalyMarkers>> Load(Job& job);
+    /// Fails when there are none. `genuine`: the maker's own parts are wanted, of which few installations have any;
+    /// the others serve then.
+    static Result<std::shared_ptr<const TessalyMarkers>> Load(bool genuine, Job& job);
 
     Result<ReadMarker> Read(xPolyData& scan, const ml::vec3d& point, Job& job) const;
     const std::shared_ptr<const xImplantsDatabase>& Libraries() const { return m_libraries; }

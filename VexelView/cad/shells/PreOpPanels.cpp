@@ -9,6 +9,7 @@
 #include "VexelCAD/reconstructions/shells/ThimblePreOp.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelView/cad/crowns/RegisterCrownPanel.h"
+#include "VexelView/cad/shells/CrownPlanesPanel.h"
 #include "VexelView/cad/waxups/ThimblesPanel.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/JawView.h"
@@ -152,6 +153,9 @@ void RegisterPreOpPanels() {
         return new ThimblesPanel(crowns, PreparationsOf(crowns), parent);
     });
     RegisterCrownPanel<PreOpShellsPanel>("PreOpShells");
+    WorkflowPanels::Register("CrownPlanes", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+        return new CrownPlanesPanel(dynamic_cast<AbutmentReconstruction&>(workflow), parent);
+    });
     RegisterBlockoutPanel<EggShellDesign>("ShellBlockout");
     RegisterEditPage("ThimbleModelation", ThimblePreOp::Thimble);
     RegisterEditPage("ThimbleModel", ThimblePreOp::PrintedModel);

@@ -195,20 +195,24 @@ void TAddNewReconstructionWidget::ChooseDesign(const ReconstructionDesign& desig
     m_pages->setCurrentIndex(1);
 }
 
+/// Designs of which a patient seldom needs another one: what tells that there is one, and the title above it.
+static const std::map<QString, std::pair<const char*, const char*>> onceOnly{
+    {"BoneGridReconstruction", {QT_TR_NOOP("A bone grid already exists"), QT_TR_NOOP("Create Bone Grid")}},
+    {"BoneGraftReconstruction", {QT_TR_NOOP("A bone graft already exists."), QT_TR_NOOP("Create Bone Graft")}},
+    {"TessalyEvolutionReconstruction",
+     {QT_TR_NOOP("Tessaly Evolution reconstruction already exists."), QT_TR_NOOP("Tessaly Evolution")}}};
+
 /// One of them that the user wants to go on with, null for another one, nothing when he takes neither.
-static std::optional<xReconstruction*> AskForKnownGraft(xDocument& document, const WorkflowTable& table,
-                                                        QWidget* parent) {
-    const QString element = table.element;
-    const bool isGrid = element == "BoneGridReconstruction";
+static std::optional<xReconstruction*> AskForKnown(xDocument& document, const WorkflowTable& table, QWidget* parent) {
+    const auto question = onceOnly.find(table.element);
+    if (question == onceOnly.end()) return nullptr;
     std::vector<xReconstruction*> known;
     for (const auto& one : document.GetReconstructions())
-        if (auto* const own = dynamic_cast<xReconstruction*>(one.get());
-            own && own->GetElementName() == element && (isGrid || element == "BoneGraftReconstruction"))
+        if (auto* const own = dynamic_cast<xReconstruction*>(one.get()); own && own->GetElementName() == table.element)
             known.push_back(own);
     if (known.empty()) return nullptr;
-    const auto chosen = TSelectActiveReconstructionWidget::AskForKnown(
-        known, isGrid ? QObject::tr("A bone grid already exists") : QObject::tr("A bone graft already exists."),
-        isGrid ? QObject::tr("Create Bone Grid") : QObject::tr("Create Bone Graft"), parent);
+    const auto chosen = TSelectActiveReconstructionWidget::AskForKnown(known, QObject::tr(question->second.first),
+                                                                       QObject::tr(question->second.second), parent);
     if (!chosen) return {};
     return dynamic_cast<xReconstruction*>(document.GetReconstructionById(*chosen));
 }
@@ -218,6 +222,14 @@ void TAddNewReconstructionWidget::ChooseWay(const QuickPick& chosen) {
     const auto& [design, way] = chosen;
     const WorkflowTable& table = *way->entry->table;
     if (WorkflowPanels::GetLayout(table.element) != _NOT_DEFINED_TYPE) return CountUse(chosen), accept();
+    if (const auto known = AskForKnown(m_document, table, this); !known)
+        return BackToDesigns();
+    else if (*known) {
+        xReconstructionsSelection selection;
+        selection.Add(*known);
+        m_document.SetReconstructionsSelection(selection, nullptr, false);
+        return accept();
+    }
     if (table.HasHub() || design->fromProject) {
         for (const auto& known : m_document.GetReconstructions())
             if (table.HasHub() && known->GetElementName() == table.element) {  // one is enough
@@ -226,14 +238,6 @@ void TAddNewReconstructionWidget::ChooseWay(const QuickPick& chosen) {
                 m_document.SetReconstructionsSelection(selection, nullptr, false);
                 return CountUse(chosen), accept();
             }
-        if (const auto known = AskForKnownGraft(m_document, table, this); !known)
-            return BackToDesigns();
-        else if (*known) {
-            xReconstructionsSelection selection;
-            selection.Add(*known);
-            m_document.SetReconstructionsSelection(selection, nullptr, false);
-            return accept();
-        }
         const auto added = Workflows::Add(*way->entry, {}, true);
         if (added) return CountUse(chosen), accept();
         return (void)xError::ShowError(QString::fromStdString(added.error().text), tr("Error"), false, this);

@@ -197,8 +197,8 @@ Status TraceMargins(xReconstruction& workflow, Act<D> (*set)(const xMarginLine&)
 
 Status ClickTeeth(xReconstruction& workflow) {
     auto& segmentation = dynamic_cast<Reconstruction<SegmentationDesign>&>(workflow);
-    const bool oneSide =
-        xDocument::GetInstance()->GetReconstructions().at(0)->GetElementName() == TeethLibraryWorkflow::Table.element;
+    const QString host = xDocument::GetInstance()->GetReconstructions().at(0)->GetElementName();
+    const bool oneSide = host == TeethLibraryWorkflow::Table.element;
     for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
         std::vector<ToothMark> marks;
         for (const phantom::ToothTruth& tooth : phantom::Head().Truth().teeth)
@@ -208,6 +208,7 @@ Status ClickTeeth(xReconstruction& workflow) {
         if (Status set = segmentation.Change("Point Added", {SegmentationWorkflow::SetMarks(jaw, marks)}); !set)
             return set;
     }
+    if (host == TessalyEvolution::Table().element) return {};  // wax has none
     const Act<SegmentationDesign> withGingiva = [](SegmentationDesign& design, Job&) -> Status {
         return design.gingiva = design.keepCrowns = true, Status();
     };
