@@ -218,6 +218,7 @@ void xVexelCADPlanner::Load(const Step& step) {
     new RulerMenu(m_form, *new xMeasuresWidget(m_toolbar), m_toolbar);
     m_tree = new TObjectsTreeListWidget(m_views->GetViewWidget(TViewMode::View3D), new TTreeListWidget,
                                         m_views->GetWidget());
+    m_tree->KeepClearOf(m_toolbar);
     m_tools = new TToolPanel(m_views->GetViewWidget(TViewMode::View3D), TToolLayer::Top);
     m_review = new ReviewTools(*m_views);
     m_colors = std::make_unique<SurfaceColors>(m_views->GetViewWidget(TViewMode::View3D));

@@ -97,6 +97,12 @@ void TObjectsTreeListWidget::ChooseParent() {
     UpdateHeight();
 }
 
+void TObjectsTreeListWidget::KeepClearOf(QWidget* toolbar) {
+    m_toolbar = toolbar;
+    toolbar->installEventFilter(this);
+    UpdateHeight();
+}
+
 static int LeastRows() {
     return adjustHeight(60);
 }
@@ -123,8 +129,13 @@ void TObjectsTreeListWidget::UpdateHeight() {
     const QSize free = open || under.width() < adjustWidth(460) ? m_free : QSize(0, -gap / 2);
     const int right = under.width() - width() - gap;
     // The view of space, which it has left, is at the upper left.
-    m_drag->Place(inView ? QPoint(right - free.width(), gap + free.height())
-                         : QPoint(right, under.height() - height() - gap));
+    QPoint place(right, under.height() - height() - gap);
+    if (inView) {
+        place = {right - free.width(), gap + free.height()};
+        if (m_toolbar && m_toolbar->geometry().intersects({place, size()}))
+            place.setY(m_toolbar->geometry().bottom() + gap);
+    }
+    m_drag->Place(place);
     raise();
 }
 
@@ -153,7 +164,7 @@ bool TObjectsTreeListWidget::eventFilter(QObject* watched, QEvent* event) {
     } else if (watched == m_edge) {
         if (event->type() == QEvent::MouseMove)
             Stretch(static_cast<QMouseEvent*>(event)->pos().y() - m_edge->height() / 2);
-    } else if (watched == parentWidget() && event->type() == QEvent::Resize) {
+    } else if ((watched == parentWidget() || watched == m_toolbar) && event->type() == QEvent::Resize) {
         UpdateHeight();
     }
     return QFrame::eventFilter(watched, event);

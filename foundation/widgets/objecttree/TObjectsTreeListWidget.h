@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QFrame>
+#include <QPointer>
 
 class QLineEdit;
 class QToolButton;
@@ -20,6 +21,8 @@ public:
     TObjectsTreeListWidget(QWidget* view, ObjectTree* tree, QWidget* area = nullptr, QSize free = {0, 0});
 
     ObjectTree* Tree() const { return m_tree; }
+    /// A toolbar at the top of the view, which grows with its buttons: the panel lies below it where both don't fit.
+    void KeepClearOf(QWidget* toolbar);
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -41,5 +44,6 @@ private:
     PanelDrag* m_drag;
     QWidget *const m_view, *const m_area;
     const QSize m_free;
+    QPointer<QWidget> m_toolbar;
     bool m_chosen = false;  ///< the user has folded or opened it
 };
