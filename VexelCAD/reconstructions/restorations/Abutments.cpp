@@ -115,6 +115,12 @@ void AddLaterWays(RowTable& table) {
                   {WaxupBridge::TakeHand, WaxupAbutments::Shape(WaxupAbutments::Anatomical)}, OneCarries(table));
         table[Steps::ScrewAccesses].ways.back().choice = Later;
     }
+    for (const SharedStep* const cut : {&Steps::Shrink, &Steps::ShrunkCrowns})
+        if (table.Has(Steps::Thimbles) && table.Has(*cut)) {
+            table.Way(*cut, Steps::Thimbles, QT_TR_NOOP("Thimble"),
+                      {WaxupThimbles::TakeShrunk, WaxupBridge::KeepOpenChannels, WaxupThimbles::Begin});
+            table[*cut].ways.back().choice = Later;
+        }
     table.Way(Steps::ScanBodies, Steps::ReinforcingBar, QT_TR_NOOP("Reinforcing Bar"),
               {::ScanBodies::NeedImplants, ::ScanBodies::NeedSameScan, ::ScanBodies::RemoveMarkers,
                ::ScanBodies::RemoveMarkersFromAntagonist, ::ScanBodies::TakeJawScan});

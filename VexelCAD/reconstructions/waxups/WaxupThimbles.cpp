@@ -7,6 +7,7 @@
 #include "VexelCAD/library/thimbles/Preparation.h"
 #include "VexelCAD/reconstructions/abutments/SameShape.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -114,12 +115,18 @@ Status WaxupThimbles::NeedThimbles(CrownDesign& design, Job& job) {
                     return true;
             return false;
         };
-        const Status same = NeedSameShape(
-            row[i], design.Mesh(Thimble, row[i]), design.Mesh(Finished, design.BodyOf(row[i])), [&](const auto& p) {
-                return (isOpen &&
-                        abutments::DistanceToChannel(channel->second.seat, channel->second.channel, p) < Wall) ||
-                       isTaken(p);
-            });
+        // Wax that was cut back runs out beside the edge.
+        xPolyData* const bridge = design.Mesh(Finished, design.BodyOf(row[i]));
+        const std::vector<ml::vec3f> edge = crowns::BorderOf(design.Mesh(Thimble, row[i]));
+        const auto isBeside = [&](const ml::vec3f& p) {
+            constexpr float Near = 0.4f;
+            return bridge->polygon_tree()->closest(p, Wall * Wall) &&
+                   std::ranges::any_of(edge, [&](const ml::vec3f& q) { return distance(p, q) < Near; });
+        };
+        const Status same = NeedSameShape(row[i], design.Mesh(Thimble, row[i]), bridge, [&](const auto& p) {
+            return (isOpen && abutments::DistanceToChannel(channel->second.seat, channel->second.channel, p) < Wall) ||
+                   isBeside(p) || isTaken(p);
+        });
         if (!same) return same;
     }
     return {};
@@ -188,6 +195,18 @@ Act<CrownDesign> WaxupThimbles::Shape(const TAbutmentParams& params, std::option
 Status WaxupThimbles::Begin(CrownDesign& design, Job& job) {
     Own(design).thimbles.clear();
     return Shape(Usual)(design, job);
+}
+
+Status WaxupThimbles::TakeShrunk(CrownDesign& design, Job& job) {
+    constexpr float Room = 0.6f;  // mm, for a crown over the wall of its thimble
+    std::vector<int> teeth = design.Restored();
+    std::erase_if(teeth, [&](int tooth) { return !design.Mesh(ShrinkBase, tooth); });
+    return MakeForEach(teeth, design, Merged, [&](int tooth) {
+        return crowns::CutBack(design.Mesh(ShrinkBase, tooth), design.Mesh(Bottom, tooth), design.DirectionOf(tooth),
+                               design.BottomOf(tooth).MinimalThickness + Room, design.ShrinkOf(tooth),
+                               design.AreasOf(tooth), job)
+            .map([](crowns::CutBackCrown&& cut) { return std::move(cut.outside); });
+    });
 }
 
 Act<CrownDesign> WaxupThimbles::Redirect(int tooth, const ml::vec3f& direction) {

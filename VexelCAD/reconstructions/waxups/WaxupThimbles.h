@@ -10,6 +10,8 @@ inline constexpr Role Thimble{"ThimbleId", TCADObjectType{106}, "Thimble"};
 
 /// For all teeth, in their usual shape.
 Status Begin(CrownDesign& design, Job& job);
+/// The bridge goes on as it was cut back, but nowhere by more than thimbles and their crowns leave.
+Status TakeShrunk(CrownDesign& design, Job& job);
 /// Takes the room for the crowns off the finished bridges, and keeps their shapes.
 Status CutThimbles(CrownDesign& design, Job& job);
 /// Brushes may have changed the bridge since.

@@ -3,7 +3,6 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
-#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/reconstructions/bars/BarDesign.h"
 #include "VexelCAD/reconstructions/copies/CopyDesign.h"
@@ -18,13 +17,9 @@ bool IsCopy(const xReconstruction& workflow) {
 
 namespace {
 
-/// It stands in for the last step of one.
+/// What goes over the bar stands in for the last step of one.
 bool IsOverBarOfCopy(const xReconstruction& workflow) {
-    return workflow.Panel() == "OverdentureFinish" &&
-           std::ranges::any_of(xDocument::GetInstance()->GetReconstructions(), [&](const auto& known) {
-               const auto* const host = dynamic_cast<const xReconstruction*>(known.get());
-               return host && IsCopy(*host) && &host->GetCurrent() == &workflow;
-           });
+    return IsCopy(workflow) && workflow.Panel() == "OverdentureFinish";
 }
 
 MeshPtr FindBars(const xReconstruction& workflow) {
@@ -38,7 +33,8 @@ MeshPtr FindBars(const xReconstruction& workflow) {
     return all;
 }
 
-QWidget* MakePanel(xReconstruction& workflow, TMainForm& form, QWidget* parent) {
+QWidget* MakePanel(xReconstruction& copy, TMainForm& form, QWidget* parent) {
+    xReconstruction& workflow = copy.GetCurrent();
     auto* const panel = new QWidget(parent);
     auto* const column = new QVBoxLayout(panel);
     column->setContentsMargins(0, 0, 0, 0);
@@ -48,7 +44,7 @@ QWidget* MakePanel(xReconstruction& workflow, TMainForm& form, QWidget* parent) 
     AddOrderButton(
         column, QObject::tr("Send Bar to ZazAdaz"), QObject::tr("Bar"), workflow,
         [&workflow] { return FindBars(workflow); }, form);
-    AddOrderButton(column, QObject::tr("Send Bar && Overdenture to ZazAdaz"), workflow.GetName(), form);
+    AddOrderButton(column, QObject::tr("Send Bar && Overdenture to ZazAdaz"), copy.GetName(), form);
     column->addStretch();
     return panel;
 }
