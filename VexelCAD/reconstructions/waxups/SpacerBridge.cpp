@@ -45,8 +45,9 @@ xPolyDataPtr MakeSpacer(const SpacerBridgeDesign& design, int tooth, abutments::
         for (const ml::vec3f& p : locator->Points())
             if (const ml::vec3d own = foot.In(p); own.z > height)
                 wall = std::max(wall, static_cast<float>(std::hypot(own.x, own.y)) + Room);
-        shape.BottomIntRadii = shape.TopRadii = wall;
-        shape.BottomExtRadii = std::max(wall, radius->second);
+        shape.TopRadii = wall;
+        shape.BottomIntRadii = wall + design.spacerRadius - design.spacerTop;  // the crown still has to come off
+        shape.BottomExtRadii = std::max(shape.BottomIntRadii, radius->second);
         shape.Height = std::max(Lowest, shape.Height - height);
         foot.origin += foot.z * static_cast<double>(height);
     }
