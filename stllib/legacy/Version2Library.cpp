@@ -6,6 +6,7 @@
 #include "foundation/xml/CXml.h"
 #include "stllib/collection/STLLibraryCollection.h"
 #include "stllib/legacy/packedMesh.h"
+#include "stllib/legacy/rounded.h"
 #include "stllib/store/merge.h"
 
 namespace stllib::legacy {
@@ -36,7 +37,7 @@ T Number(const CXml& node, const char* key) {
     if constexpr (std::is_integral_v<T>)
         return value;
     else
-        return std::isfinite(value) ? static_cast<T>(std::round(value * 1e4) / 1e4) : T{};
+        return Rounded(value);
 }
 
 /// Some libraries have numbers there that no abutment can have.

@@ -6,6 +6,7 @@
 #include "stllib/collection/STLLibraryCollection.h"
 #include "stllib/legacy/TModelDb.h"
 #include "stllib/legacy/TSleeveDb.h"
+#include "stllib/legacy/rounded.h"
 #include "stllib/store/merge.h"
 
 namespace stllib::legacy {
@@ -18,18 +19,18 @@ STLSleeve convertSleeve(const TSleeveInfo& in) {
     out.sellingCode = QString::fromStdString(in.sellingCode);
     out.type = in.isImplant ? 1 : 0;
     out.isGuideSleeve = in.isImplant;
-    out.externalDiameter = in.dExternal;
-    out.internalDiameter = in.dInternal;
-    out.lipDiameter = in.dHexagon;
-    out.sleeveLength = in.lSleeve;
-    out.lipHeight = in.lLip;
-    out.cutSize = in.lCut;
-    out.height = in.distanceFromImplant;
-    out.reductionSystem = in.reductionSystemSize;
+    out.externalDiameter = Rounded(in.dExternal);
+    out.internalDiameter = Rounded(in.dInternal);
+    out.lipDiameter = Rounded(in.dHexagon);
+    out.sleeveLength = Rounded(in.lSleeve);
+    out.lipHeight = Rounded(in.lLip);
+    out.cutSize = Rounded(in.lCut);
+    out.height = Rounded(in.distanceFromImplant);
+    out.reductionSystem = Rounded(in.reductionSystemSize);
     out.cylinderHexagon = in.cylinderShape;
     out.doubleCut = in.doubleCut;
-    out.rotationAll = in.rotationAll;
-    out.rotationCut = in.rotationCut;
+    out.rotationAll = Rounded(in.rotationAll);
+    out.rotationCut = Rounded(in.rotationCut);
     out.drillLengthSizes = QString::fromStdString(in.drillSizes);
     out.uuidText = QString::fromStdString(in.stlFileGuid);
     out.uuid = QUuid::fromString(out.uuidText);
@@ -69,16 +70,16 @@ TSleeveInfo convertToSleeveInfo(const STLSleeve& in) {
 STLExtrusion convertExtrusion(const TModelInfo& in) {
     STLExtrusion out;
     out.name = out.referenceName = QString::fromStdString(in.name);
-    out.supportLength = in.supportLength;
-    out.d1 = in.d1;
-    out.d2 = in.d2;
-    out.l1 = in.l1;
-    out.l2 = in.l2;
-    out.supportRadius = in.supportR;
-    out.cutSize = in.cutSize;
-    out.bottomRadius = in.bottomExtrusionR;
-    out.baseLength = in.baseLength;
-    out.rotationCut = in.rotationCut;
+    out.supportLength = Rounded(in.supportLength);
+    out.d1 = Rounded(in.d1);
+    out.d2 = Rounded(in.d2);
+    out.l1 = Rounded(in.l1);
+    out.l2 = Rounded(in.l2);
+    out.supportRadius = Rounded(in.supportR);
+    out.cutSize = Rounded(in.cutSize);
+    out.bottomRadius = Rounded(in.bottomExtrusionR);
+    out.baseLength = Rounded(in.baseLength);
+    out.rotationCut = Rounded(in.rotationCut);
     out.uuidText = QString::fromStdString(in.stlFileGuid);
     out.uuid = QUuid::fromString(out.uuidText);
     return out;

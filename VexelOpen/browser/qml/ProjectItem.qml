@@ -70,7 +70,7 @@ Rectangle {
         spacing: 5
         StandardText {
             width: parent.width
-            text: card.project.name
+            text: card.project.name + (card.project.isOrdered ? " (" + qsTr("as ordered") + ")" : "")
             font { pixelSize: 16; weight: Font.Medium }
         }
         Repeater {

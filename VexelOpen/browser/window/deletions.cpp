@@ -32,7 +32,9 @@ void VexelOpen::deleteSelectedPatients(const QStringList& studyIds) {
         const StudyModel* const study = m_list->database().getStudyById(id);
         if (!study) continue;
         names << study->patientName();
-        if (study->isHere()) areHere << id;
+        // With the copies of what was ordered for him.
+        for (const StudyModel* const one : m_list->database().withOrders(id))
+            if (one->isHere()) areHere << one->studyInstanceUID();
         if (study->isInCloud()) areInCloud << id;
         areShared |= study->isInCloud() && !study->cloud().mine;
     }
