@@ -9,7 +9,7 @@
 #include "foundation/files/WriteFile.h"
 #include "foundation/paths/Paths.h"
 
-KnownVersions::KnownVersions(const QString& account) {
+KnownVersions::KnownVersions(const QString& account, const QString& user) : user(user) {
     const QByteArray hash = QCryptographicHash::hash(account.toUtf8(), QCryptographicHash::Sha256).toHex().left(24);
     m_path = HOMEDIR + "cloud/" + hash + ".json";
     QFile file(m_path);

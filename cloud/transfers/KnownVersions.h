@@ -11,8 +11,9 @@
 /// follows from that; no clock decides. Any thread may call.
 class KnownVersions {
 public:
-    /// Those of this account (`ssc::Client::account`), from the disk.
-    explicit KnownVersions(const QString& account);
+    /// Those of this account (`ssc::Client::account`), from the disk. `user` is his name.
+    explicit KnownVersions(const QString& account, const QString& user = {});
+    const QString user;
 
     struct Version {
         QString changeDate;  ///< the server's

@@ -216,7 +216,7 @@ void BrowserCloud::FollowSession() {
         emit stateChanged(tr("Offline"));
         return;
     }
-    m_versions = std::make_shared<KnownVersions>(m_client.account());
+    m_versions = std::make_shared<KnownVersions>(m_client.account(), user.name);
     m_getsMails = user.receiveEmailNotifications;
     m_client.Start<void>(ssc::calls::SetUserParameter("language", Languages::Code()), this, [](const Status&) {});
     ShowUser();

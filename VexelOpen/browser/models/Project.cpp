@@ -64,8 +64,9 @@ QString PreviewFolder(const QString& studyId) {
 }
 
 QString LastAuthorOf(const Project& project) {
-    const bool isSame = !project.isHere || project.change == Change::None;
-    return project.cloud && isSame ? project.cloud->uploadedBy.name : QString();
+    if (!project.cloud) return {};
+    if (!project.isHere || project.change == Change::None) return project.cloud->uploadedBy.name;
+    return project.change == Change::Here ? project.versions->user : QString();
 }
 
 QString CloudTextOf(const Project& project) {

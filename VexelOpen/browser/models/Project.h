@@ -35,7 +35,7 @@ struct Project {
 ProjectUiState UiStateOf(const Project& project);
 /// Where the summaries of projects lie that are only in the cloud.
 QString PreviewFolder(const QString& studyId = {});
-/// Who has made the version that is here; empty when it was changed here since, or never sent.
+/// Who has made the version that is here, as far as the cloud tells.
 QString LastAuthorOf(const Project& project);
 /// Which side has changed, and who else sees the project.
 QString CloudTextOf(const Project& project);
