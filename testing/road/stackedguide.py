@@ -38,7 +38,7 @@ find(label="Set New Osteotomy Plane")
 type("", "17.00", kind="QDoubleSpinBox", nth=1)  # down to the pins
 key("Return", kind="QDoubleSpinBox", nth=1)
 picture("stackedguide-2-planes")
-go_on("Create Pin Guide")
+go_on("Create Pin Guide", way="Pin Guide From Blockout")
 press(label="Assisted Region Generation")
 press(label="Create Guide", patience=LOAD)
 find(label="Delete Guide", patience=LOAD)

@@ -114,6 +114,24 @@ double FindTight(xPolyData* piece, xPolyData* other, const vec3d& up, double gap
     return tight;
 }
 
+double FindThin(xPolyData* piece, double least) {
+    constexpr double Off = 1e-4, Thickest = 15, Opposite = -0.9;  // elsewhere it is an edge
+    const auto tree = piece->polygon_tree();
+    const auto points = piece->Points();
+    const auto triangles = piece->Triangles();
+    double thin = 0, all = 0;
+    for (const auto& [place, normal, area] : SamplesOf(piece)) {
+        const auto behind = tree->first_hit({place, -normal}, Off, Thickest);
+        if (!behind) continue;
+        const auto& [a, b, c] = triangles[behind.id];
+        const vec3d other = cross(vec3d(points[b] - points[a]), vec3d(points[c] - points[a]));
+        if (dot(other, normal) > Opposite * length(other)) continue;
+        all += area;
+        if (behind.t < least) thin += area;
+    }
+    return all > 0 ? thin / all : 0;
+}
+
 SleeveFit FindFit(xPolyData* piece, const GuideSleeve& sleeve, const std::vector<xPolyData*>& bores) {
     constexpr int Around = 72;
     constexpr double Tolerance = 0.02, Widest = 10;

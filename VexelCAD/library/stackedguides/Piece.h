@@ -24,6 +24,9 @@ double FindCaught(xPolyData* piece, xPolyData* other, const ml::vec3d& up, doubl
 /// How much of its upright walls stands nearer than that to the other one's, in mm2.
 double FindTight(xPolyData* piece, xPolyData* other, const ml::vec3d& up, double gap);
 
+/// Which part of a piece's walls is thinner than that: they bend, or aren't printed.
+double FindThin(xPolyData* piece, double least);
+
 /// Whether a piece holds a sleeve where it belongs, and leaves free what is cut out for it. Looks at three heights.
 struct SleeveFit {
     bool Free = true, Held = true;

@@ -97,12 +97,13 @@ Result<GuidePieces> SplitShell(const ShellParts& parts, const GuideLevels& level
         *piece = std::move(*one);
     }
 
-    xPolyDataPtr below = MakeLayer(parts.Shell, level, -All, levels.Gap);
+    xPolyData* const pinShell = parts.PinShell ? parts.PinShell : parts.Shell;
+    xPolyDataPtr below = MakeLayer(pinShell, level, -All, levels.Gap);
     const auto outside =
         SolidChain(std::move(below), 1, job).Subtract("Pin Guide", parts.Rest ? parts.Rest : parts.Inside).Take();
     if (!outside) return tl::unexpected(outside.error());
-    auto pinGuide = OnePiece(SolidChain(parts.Shell, 1, job).Subtract("Pin Guide", outside->get()).Take(), {},
-                             parts.Jaw, "Pin Guide");
+    auto pinGuide =
+        OnePiece(SolidChain(pinShell, 1, job).Subtract("Pin Guide", outside->get()).Take(), {}, parts.Jaw, "Pin Guide");
     if (!pinGuide) return tl::unexpected(pinGuide.error());
     pieces.PinGuide = std::move(*pinGuide);
 

@@ -25,6 +25,7 @@ struct ShellParts {
     std::vector<std::pair<ml::vec3d, ml::vec3d>> Pins;  ///< where they are set from, and their ways into the bone
     /// Over the bone that stays, for the base. Platform and carrier aren't cut then: they are built over that bone.
     xPolyData* BaseShell = nullptr;
+    xPolyData* PinShell = nullptr;  ///< for the pin guide; null: the same one
 };
 
 /// Fails, and names the piece, when one of them comes out empty or in several parts. Of walls on both sides of the

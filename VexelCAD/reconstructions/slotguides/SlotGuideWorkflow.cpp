@@ -8,6 +8,7 @@
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/reconstructions/engine/FreeObjects.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelCAD/reconstructions/engine/TreeGroups.h"
 #include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
 
 using namespace SlotGuideWorkflow;
@@ -152,6 +153,10 @@ QString SlotGuideDesign::NameOf(const Part& part) const {
     if (role == CutBone) return BoneName(number) + " - " + QObject::tr("Cut");
     if (role == BonePart)
         return BoneName(number / 1000) + ' ' + QObject::tr("Split") + ' ' + QString::number(number % 1000);
+    if (role == BoneCut)
+        return BoneName(number / 1000) + ' ' + QObject::tr("Slot") + ' ' + QString::number(number % 1000);
+    if (role == GuideCut)
+        return QObject::tr("RidoDid Guide") + ' ' + QObject::tr("Slot") + ' ' + QString::number(number);
     if (role == GuidePart)
         return QObject::tr("RidoDid Guide") + ' ' + QObject::tr("Split") + ' ' + QString::number(number);
     return {};
@@ -163,13 +168,13 @@ const Workflow<SlotGuideDesign> SlotGuideWorkflow::Table =
         .step(AddBoneCuts, QT_TR_NOOP("Add Bone Cuts"), "RidoDidAddSlots").makes({Bone, Slot})
             .shows({{Bone, 1}, {Slot, 0.6}})
             .next(0, SubtractBoneSlots, QT_TR_NOOP("Next Step"), {NeedSlots})
-        .step(SubtractBoneSlots, QT_TR_NOOP("Subtract Bone Slots"), "RidoDidSubtractSlots").makes({CutBone, BonePart})
+        .step(SubtractBoneSlots, QT_TR_NOOP("Subtract Bone Slots"), "RidoDidSubtractSlots").makes({CutBone, BonePart, BoneCut})
             .shows({{Bone, 1}, {CutBone, 1}, {BonePart, 1}, {Slot, 0.6}})
             .next(0, BoneGraft, QT_TR_NOOP("RidoDid guide modelling"))
         .step(BoneGraft, QT_TR_NOOP("Guide Body Generation"), "").guest(OnBase(GraftWorkflow::GuideTable))
             .next(0, SubtractGuideSlots, QT_TR_NOOP("Next Step"), {TakeGuide})
         .step(SubtractGuideSlots, QT_TR_NOOP("Subtract Bone Slots"), "RidoDidSubtractSlots")
-            .makes({WholeGuide, Guide, GuidePart}).shows({{Guide, 1}, {GuidePart, 1}, {CutBone, 1}, {Slot, 0.6}})
+            .makes({WholeGuide, Guide, GuidePart, GuideCut}).shows({{Guide, 1}, {GuidePart, 1}, {CutBone, 1}, {Slot, 0.6}})
             .next(0, FreeFormModeling, QT_TR_NOOP("RidoDid guide modelling"), {ConfirmPlaces})
         .step(FreeFormModeling, QT_TR_NOOP("Free Form Modeling"), "RidoDidFreeform").shows({{Guide, 1}, {CutBone, 1}})
             .next(0, ExportData, QT_TR_NOOP("Export Data"), {ProtectBone})
@@ -278,6 +283,7 @@ Act<SlotGuideDesign> SlotGuideWorkflow::Subtract(const std::vector<int>& numbers
                 if (!pieces) return Fail(pieces.error().kind, name.toStdString() + ": " + pieces.error().text);
                 design.Set(ofGuide ? Guide : CutBone, bone, std::move(pieces->rest));
                 design.Set(ofGuide ? GuidePart : BonePart, NumberOf(slot, bone), std::move(pieces->piece));
+                design.meshes[{ofGuide ? GuideCut : BoneCut, NumberOf(slot, bone)}] = cutter;
                 if (!ofGuide && !design.Mesh(CutBone, design.base)) design.base = bone;
                 any = true;
             }
@@ -294,14 +300,22 @@ Status SlotGuideWorkflow::RejectAll(SlotGuideDesign& design, Job&) {
     const bool ofGuide = design.step == SubtractGuideSlots;
     std::erase_if(design.meshes, [&](const auto& mesh) {
         const Role& role = mesh.first.first;
-        return ofGuide ? role == GuidePart : role == BonePart || role == CutBone;
+        return ofGuide ? role == GuidePart || role == GuideCut : role == BonePart || role == BoneCut || role == CutBone;
     });
     if (ofGuide) design.meshes[{Guide, 0}] = design.Shared(WholeGuide);
     (ofGuide ? design.guideCuts : design.boneCuts).clear();
     return {};
 }
 
+static const char* GroupOf(const Role& role, const Design&) {
+    if (role == Slot) return QT_TR_NOOP("Slots");
+    if (role == BonePart || role == GuidePart) return QT_TR_NOOP("Split Volumes");
+    if (role == BoneCut || role == GuideCut) return QT_TR_NOOP("Split Slots");
+    return role == Guide || role == WholeGuide ? QT_TR_NOOP("RidoDid Guide") : nullptr;
+}
+
 void SlotGuideWorkflow::Register() {
+    TreeGroups::Register(Table.element, GroupOf);
     Workflows::Register<SlotGuideDesign>(
         Table, "SlotGuide", QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from segmentation</ul>"), Begin);
 }

@@ -46,6 +46,9 @@ inline constexpr Role Slot{"GingivaSlotId", TCADObjectType{175}, "RidoDid Slot"}
 /// What was in a slot, by NumberOf.
 inline constexpr Role BonePart{"SubtractedBonePartId", TCADObjectType{181}, "Subtracted Part"};
 inline constexpr Role GuidePart{"SubtractedGuidePartId", TCADObjectType{181}, "Subtracted Guide Part"};
+/// The slots as they stood when they cut. They may be moved since.
+inline constexpr Role BoneCut{"BoneSubtractionSlotId", TCADObjectType{182}, "Subtraction Slot"};
+inline constexpr Role GuideCut{"GuideSubtractionSlotId", TCADObjectType{182}, "Subtraction Slot"};
 inline constexpr Role WholeGuide{"GuideVolumeId", TCADObjectType{165}, "RidoDid Guide"};
 inline constexpr Role Guide{"GuideVolumeToMeshLabelId", TCADObjectType{165}, "RidoDid Guide"};
 

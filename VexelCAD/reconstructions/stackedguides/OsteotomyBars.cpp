@@ -94,6 +94,20 @@ std::vector<vec3d> RingsOf(const StackedGuideDesign& design) {
     return places;
 }
 
+/// The guides' limits may have been moved since.
+std::vector<vec3d> LeadToLimits(const StackedGuideDesign& design) {
+    constexpr double Beyond = 10, Least = 1;
+    std::vector<vec3d> line = stacked::LeadThrough(RingsOf(design), Beyond);
+    if (line.size() < 2 || design.middle.size() < 2) return line;
+    const auto end = [&](vec3d& last, const vec3d& ring, const vec3f& limit) {
+        const vec3d way = normalized(last - ring);
+        last = ring + way * std::max(Least, dot(vec3d(limit) - ring, way));
+    };
+    end(line.front(), line[1], design.middle.front());
+    end(line.back(), line[line.size() - 2], design.middle.back());
+    return line;
+}
+
 /// What of the connector lies over the bone.
 Result<xPolyDataPtr> KeepAbove(xPolyData* laid, const stacked::GuideLevels& levels, Job& job) {
     constexpr double High = 1000, Apart = 0.03;  // from the undersides of guide and columns, which it would fold
@@ -135,9 +149,8 @@ Act<StackedGuideDesign> AddBar(int guide) {
         const int next = known.empty() ? guide * NextGuide + 1 : known.back() + 1;
         if (guide >= ProsthesisHolder) {
             constexpr float Holding = 3, Strengthening = 2.6f;
-            constexpr double Beyond = 10;
             const bool holds = guide == ProsthesisHolder;
-            const auto line = holds ? ProposeHolders(design, Holding) : stacked::LeadThrough(RingsOf(design), Beyond);
+            const auto line = holds ? ProposeHolders(design, Holding) : LeadToLimits(design);
             if (!line) return tl::unexpected(line.error());
             if (line->empty()) return {};
             return LayBar(next, PathThrough(*line, holds ? Holding : Strengthening))(design, job);

@@ -132,6 +132,11 @@ static QStringList FindFaults(const StackedGuideDesign& design, const PieceRow& 
     const bool mayBeParted = row.role == Prosthesis && IsNatural(design);  // by its slot, as the user has agreed
     if (!mayBeParted && piece->GetNumberOfRegions() > 1)
         faults << QObject::tr("%1 consists of several pieces.").arg(name);
+    constexpr double Thinnest = 0.5, Few = 0.01;  // mm, of all walls
+    if ((row.role == Base || row.role == Platform) && stacked::FindThin(piece, Thinnest) > Few)
+        faults << QObject::tr(
+                      "%1 runs out into thin edges, which break: the bone reduction level only grazes the ridge.")
+                      .arg(name);
     const vec3d up = LevelsOf(design).Reduction.z;
     for (const Role& under : row.on) {
         xPolyData* const other = design.Mesh(under);

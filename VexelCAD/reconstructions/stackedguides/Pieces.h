@@ -24,7 +24,8 @@ struct PieceRow {
     bool isNamed = true;        ///< texts may be put on it
     unsigned natural = 0;       ///< the ways in sets whose prosthesis stands on the base
     unsigned WaysIn(const StackedGuideDesign& design) const {
-        return design.kind == StackedGuideDesign::Kind::Natural ? ways | natural : ways;
+        const unsigned all = design.kind == StackedGuideDesign::Kind::Natural ? ways | natural : ways;
+        return design.opensCarrier ? all : all & ~PillarWays;
     }
 };
 /// In the order in which they are shown and exported.

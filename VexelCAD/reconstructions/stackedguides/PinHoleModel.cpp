@@ -3,10 +3,19 @@
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedActs.h"
 
+Act<StackedGuideDesign> PinHoleModel::SetScan(const MeshPtr& scan) {
+    return [=](StackedGuideDesign& design, Job&) -> Status {
+        design.meshes[{Scan, 0}] = scan;
+        return {};
+    };
+}
+
 std::unique_ptr<xReconstruction> PinHoleModel::Open(const std::vector<StackedGuideDesign>& hosts) {
     WorkflowTable::Designs designs;
     for (const StackedGuideDesign& host : hosts) designs.push_back(std::make_shared<StackedGuideDesign>(host));
-    return ModelBuilderWorkflow::SetUp(designs, [](const Design&, ModelBuilderDesign&) {});
+    return ModelBuilderWorkflow::SetUp(designs, [](const Design& host, ModelBuilderDesign& model) {
+        if (const MeshPtr chosen = host.Shared(Scan)) model.meshes[{Roles::Model, 0}] = chosen;
+    });
 }
 
 Status PinHoleModel::Take(StackedGuideDesign& design, Job& job) {

@@ -7,7 +7,11 @@ namespace PinHoleModel {
 
 inline constexpr Role ToothModel{"ToothModelId", TCADObjectType{219}, "Tooth Model"};
 
-/// The workflow for models, on the scan of the guides.
+/// What it is made of, as the user chose.
+inline constexpr Role Scan{"PinHoleModelBaseId", Roles::Model.type, "Pin Hole Model"};
+Act<StackedGuideDesign> SetScan(const MeshPtr& scan);
+
+/// The workflow for models, on that.
 std::unique_ptr<xReconstruction> Open(const std::vector<StackedGuideDesign>& hosts);
 /// What that has made, with the holes.
 Status Take(StackedGuideDesign& design, Job& job);

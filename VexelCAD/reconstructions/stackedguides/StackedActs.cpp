@@ -4,10 +4,12 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/guides/Blockout.h"
+#include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/stackedguides/CarriedProsthesis.h"
 #include "VexelCAD/library/stackedguides/MarkLevel.h"
+#include "VexelCAD/library/stackedguides/RoundLowerEdge.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/stackedguides/GuideLimits.h"
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
@@ -136,6 +138,31 @@ Status MakeSupports(StackedGuideDesign& design, bool pins, Job& job) {
     return {};
 }
 
+Status InitializeAppliance(StackedGuideDesign& design, Job&) {
+    if (design.isFromProsthesis && design.Mesh(Prosthesis)) design.meshes[{Appliance, 0}] = design.Shared(Prosthesis);
+    return {};
+}
+
+/// With the appliance, which keeps off the jaw as far as it goes on and off.
+static Result<xPolyDataPtr> JoinAppliance(const StackedGuideDesign& design, Job& job) {
+    constexpr float Gap = 0.05f;
+    const std::string step = Appliance.name;
+    xPolyData* const appliance = design.Mesh(Appliance);
+    if (!appliance) return Refuse(QObject::tr("Prosthesis has to be selected first."));
+    xPolyDataPtr whole = Copy(appliance);
+    if (!xMeshLibrary::IsMeshClosed(whole.get())) {  // scanned without its inside, which isn't needed
+        if (Status filled = xMeshLibrary::FillAllHoles(whole.get(), {}, job); !filled)
+            return tl::unexpected(filled.error());
+        if (!xMeshLibrary::IsMeshClosed(whole.get())) return Refuse(QObject::tr("Prosthesis has boundary edges."));
+    }
+    const auto room = stacked::Grow(design.Mesh(BlockoutSurface), Gap, job);
+    if (!room) return tl::unexpected(room.error());
+    if (Status sound = UniteOverlaps(whole.get(), job); !sound) return tl::unexpected(sound.error());
+    const auto fitted = SolidChain(std::move(whole), 2, job).Subtract(step, room->get()).KeepLargest(step).Take();
+    if (!fitted) return tl::unexpected(fitted.error());
+    return SolidChain(design.Mesh(Shell), 2, job).Unite(step, fitted->get()).KeepLargest(step).Take();
+}
+
 /// The shell is cut into the guides, and the pins get their supports.
 Status CreateGuides(StackedGuideDesign& design, Job& job) {
     xPolyData* const shell = design.Mesh(Shell);
@@ -145,6 +172,13 @@ Status CreateGuides(StackedGuideDesign& design, Job& job) {
     parts.Shell = shell;
     parts.Jaw = design.Mesh(BlockoutSurface);
     parts.BaseShell = design.Mesh(BoneShell);
+    xPolyDataPtr pinShell;
+    if (design.isFromProsthesis) {
+        auto joined = JoinAppliance(design, job);
+        if (!joined) return tl::unexpected(joined.error());
+        pinShell = std::move(*joined);
+        parts.PinShell = pinShell.get();
+    }
     for (const int number : SitesOf(design, true)) {
         const GuideSleeve& sleeve = design.sites.at(number).sleeve;
         parts.Pins.emplace_back(sleeve.Origin, sleeve.Direction);
@@ -436,6 +470,8 @@ Status FinishPieces(StackedGuideDesign& design, Job& job) {
         if (row.WaysIn(design))
             for (const int body : BodiesOf(design, row.role))
                 if (Status joined = Join(design, row, {}, job, body); !joined) return joined;
+    if (xPolyData* const base = design.Mesh(Base))
+        design.Set(Base, 0, stacked::RoundLowerEdge(base, LevelsOf(design), job));
     const QStringList faults = FindFaults(design);
     if (faults.isEmpty()) return {};
     return design.Confirm((faults.join('\n') + "\n\n" + QObject::tr("Do you want to proceed anyway?")).toStdString());

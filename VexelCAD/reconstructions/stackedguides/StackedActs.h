@@ -11,6 +11,8 @@ Status FollowPlane(StackedGuideDesign& design, Job& job);
 /// The bone as it is and as it will be, with the holes for analogs and pins. Only a closed body can be printed.
 Status CreateBoneModels(StackedGuideDesign& design, Job& job);
 /// The shell is cut into the guides.
+/// The set's own prosthesis, until the user chooses another one.
+Status InitializeAppliance(StackedGuideDesign& design, Job& job);
 Status CreateGuides(StackedGuideDesign& design, Job& job);
 Status InitializePinSupports(StackedGuideDesign& design, Job& job);
 Status AttachPinSupports(StackedGuideDesign& design, Job& job);

@@ -137,6 +137,10 @@ bool StackedGuideWorkflow::NeedsProsthesis(const StackedGuideDesign& design, int
     return step == asks && choice % 10 == 0 && !design.isCombined && !design.Mesh(Prosthesis);
 }
 
+bool StackedGuideWorkflow::LeadsToPinHoleModel(int step, int choice) {
+    return (step == CarrierModelation || step == ProsthesisReinforcementBars) && choice % 10 == 1;
+}
+
 Act<StackedGuideDesign> StackedGuideWorkflow::SetPlane(const std::vector<vec3d>& places) {
     return [=](StackedGuideDesign& design, Job&) -> Status {
         constexpr double Least = 30;
@@ -275,6 +279,13 @@ Act<StackedGuideDesign> StackedGuideWorkflow::RemoveConnectors(const std::vector
 Act<StackedGuideDesign> StackedGuideWorkflow::SetProsthesis(const MeshPtr& prosthesis) {
     return [=](StackedGuideDesign& design, Job&) -> Status {
         design.meshes[{Prosthesis, 0}] = prosthesis;
+        return {};
+    };
+}
+
+Act<StackedGuideDesign> StackedGuideWorkflow::SetAppliance(const MeshPtr& appliance) {
+    return [=](StackedGuideDesign& design, Job&) -> Status {
+        design.meshes[{Appliance, 0}] = appliance;
         return {};
     };
 }

@@ -24,6 +24,8 @@ struct StackedGuideDesign : Design {
     float pinTolerance = 0.12f, sleeveTolerance = 0;
     float baseThickness = 4, platformThickness = 1.25f, carrierThickness = 3, modelHeight = 17;
     bool lowProfile = false;
+    bool isFromProsthesis = false;  ///< the pin guide
+    bool opensCarrier = true;       ///< for what the prosthesis stands on
     float baseTolerance = 0;
     std::vector<StackedConnector> connectors;
     std::vector<StackedCone> cones;
@@ -69,6 +71,8 @@ struct StackedGuideDesign : Design {
         field("CarrierThickness", &StackedGuideDesign::carrierThickness);
         field("BoneModelHeight", &StackedGuideDesign::modelHeight);
         field("LowProfileCarrierGuide", &StackedGuideDesign::lowProfile);
+        field("CarrierGuideSubtractPillars", &StackedGuideDesign::opensCarrier);
+        field("ProsthesisGuide", &StackedGuideDesign::isFromProsthesis);
         field("FixationBaseTolerance", &StackedGuideDesign::baseTolerance);
         field("PlacedConnectors", &StackedGuideDesign::connectors);
         field("ConnectingCones", &StackedGuideDesign::cones);
@@ -122,6 +126,8 @@ inline constexpr Role Connector{"CreatedLabelId", TCADObjectType{128}, "Connecto
 inline constexpr Role ConnectorPins{"BRGPinsId", TCADObjectType{234}, "BRG Pins"};
 inline constexpr Role Cone{"ConnectingConeId", TCADObjectType{18}, "Connecting Cone"};
 using GuideWorkflow::Prosthesis;
+/// That the patient wore in the CT. The pin guide is made of it.
+inline constexpr Role Appliance{"GuideProsthesisId", Prosthesis.type, "Dual Scan Appliance"};
 /// The ways of the screws through it.
 inline constexpr Role Pillars{"PillarsId", TCADObjectType{77}, "Pillars"};
 inline constexpr Role PinSupport{"PinSupportId", TCADObjectType{34}, "Pin Support"};
@@ -175,6 +181,8 @@ QString FindUnfitPins(const StackedGuideDesign& design, StackedGuideDesign::Kind
 /// Whether the way on from a step asks for a prosthesis that isn't there yet.
 bool NeedsProsthesis(const StackedGuideDesign& design, int step, int choice);
 
+bool LeadsToPinHoleModel(int step, int choice);
+
 /// Lays the bone reduction level through four places on the jaw.
 Act<StackedGuideDesign> SetPlane(const std::vector<ml::vec3d>& places);
 /// Of a plane that can be turned: z leads out of the jaw.
@@ -206,6 +214,7 @@ Act<StackedGuideDesign> PutConnector(const StackedConnector& connector);
 Act<StackedGuideDesign> RemoveConnectors(const std::vector<int>& numbers);
 /// Of the patient, in his place.
 Act<StackedGuideDesign> SetProsthesis(const MeshPtr& prosthesis);
+Act<StackedGuideDesign> SetAppliance(const MeshPtr& appliance);
 Act<StackedGuideDesign> SetCones(const std::vector<StackedCone>& cones);
 /// That of the step in which the design is.
 Act<StackedGuideDesign> SetOutline(const std::vector<ml::vec3f>& outline, float tolerance);

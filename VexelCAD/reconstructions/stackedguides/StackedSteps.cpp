@@ -34,6 +34,9 @@ bool HasProsthesis(const D& design) {
 Act<D> TakeProsthesis(bool take) {
     return [take](D& design, Job&) -> Status { return design.pillarsOnly = !take, Status(); };
 }
+Act<D> FromProsthesis(bool isWanted) {
+    return [isWanted](D& design, Job&) -> Status { return design.isFromProsthesis = isWanted, Status(); };
+}
 Act<D> WithModel(bool isWanted) {
     return [isWanted](D& design, Job&) -> Status { return design.hasPinHoleModel = isWanted, Status(); };
 }
@@ -110,7 +113,13 @@ const std::vector<StackedStep>& StackedSteps::All() {
          .makes = {BlockoutSurface}, .shows = {{Model, 1}, {BlockoutSurface, 1}},
          .leave = {SetKind(0), Blockout::Need<D>}, .sets = StackedStep::Reduction},
         {.number = GuidePlanes, .title = QT_TR_NOOP("Set Guide Planes"), .panel = "StackedPlanes",
-         .makes = {Plane}, .shows = Planned, .leave = {NeedPlane, FollowPlane, CreateBoneModels}},
+         .makes = {Plane}, .shows = Planned, .leave = {NeedPlane, FollowPlane, CreateBoneModels},
+         .sets = StackedStep::Others,
+         .answers = {{0, QT_TR_NOOP("Pin Guide From Blockout"), FromProsthesis(false)},
+                     {1, QT_TR_NOOP("Pin Guide From Prosthesis"), FromProsthesis(true)}}},
+        {.number = GuidePlanes, .title = QT_TR_NOOP("Set Guide Planes"), .panel = "StackedPlanes",
+         .makes = {Plane}, .shows = Planned, .leave = {NeedPlane, FollowPlane, CreateBoneModels},
+         .sets = StackedStep::Reduction},
         {.number = BoneModelUndercut, .title = QT_TR_NOOP("Bone Model Undercut"), .panel = "StackedBoneBlockout",
          .makes = {BonePiece, BoneModel, BoneAnatomy, BoneBlockout}, .shows = Reduced,
          .arrive = {CreateBoneAnatomy}, .leave = {NeedBoneBlockout}, .sets = StackedStep::Reduction},
@@ -118,8 +127,9 @@ const std::vector<StackedStep>& StackedSteps::All() {
          .makes = {BoneShell}, .shows = With(Reduced, BoneShell), .leave = {NeedFixationGuide},
          .sets = StackedStep::Reduction},
         {.number = CreatePinGuide, .title = QT_TR_NOOP("Create Pin Guide"), .panel = "StackedShell",
-         .makes = {Shell, BonePiece, BoneModel, Limit}, .shows = With(With(Planned, Shell), Limit),
-         .arrive = {InitializeLimits}, .leave = {CreateGuides, InitializePinSupports}, .sets = StackedStep::Others},
+         .makes = {Shell, BonePiece, BoneModel, Limit, Appliance},
+         .shows = With(With(With(Planned, Shell), Limit), Appliance),
+         .arrive = {InitializeLimits, InitializeAppliance}, .leave = {CreateGuides, InitializePinSupports}, .sets = StackedStep::Others},
         {.number = CreatePinGuide, .title = QT_TR_NOOP("Create Pin Guide"), .panel = "StackedShell",
          .makes = {Shell, BoneProsthesis}, .shows = With(With(Planned, Shell), BoneShell),
          .leave = {NeedBoneProsthesis, CreateGuides}, .sets = StackedStep::Reduction},
@@ -210,7 +220,8 @@ const std::vector<StackedStep>& StackedSteps::All() {
          .makes = {Cone, Index},
          .shows = {{Base, 1}, {Carrier, 1}, {Prosthesis, 0.5}, {Cone, 1}, {Index, 1}, {Pillars, 1}},
          .arrive = {OpenCarrier, InitializeIndexes}, .leave = {AttachCarrierCones, SubtractIndexes}, .sets = StackedStep::Reduction},
-        {.number = SelectPinHoleModel, .title = QT_TR_NOOP("Select Pin Hole Model"), .panel = "", .makes = {},
+        {.number = SelectPinHoleModel, .title = QT_TR_NOOP("Select Pin Hole Model"), .panel = "",
+         .makes = {PinHoleModel::Scan},
          .shows = {}, .leave = {PinHoleModel::Take}, .when = HasPinHoleModel, .sets = StackedStep::Others,
          .guest = PinHoleModel::Open},
         {.number = EditGuides, .title = QT_TR_NOOP("Edit Guides & Add Text"), .panel = "StackedEdit",

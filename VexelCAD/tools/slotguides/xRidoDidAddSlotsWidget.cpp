@@ -33,10 +33,12 @@ xRidoDidAddSlotsWidget::xRidoDidAddSlotsWidget(xMeshLabel*) : PlacingTool(slotTy
     });
     Fit = [this](const vec3d& picked) { return Lie(picked); };
     if (const auto& input = xDocument::GetInputMode()) input->xUndoManagerEventSource::Register(this);
+    xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
     ShowButtons();
 }
 
 xRidoDidAddSlotsWidget::~xRidoDidAddSlotsWidget() {
+    xDocument::GetDocumentState()->xObjectsChangeEventSource::Unregister(this);
     if (const auto& input = xDocument::GetInputMode()) input->xUndoManagerEventSource::Unregister(this);
 }
 
@@ -172,6 +174,17 @@ bool xRidoDidAddSlotsWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys
     const bool used = PlacingTool::OnMouseLeftEndDrag(x, y, keys, view);
     if (used && m_mode == Mode::Move && Moved) Moved();
     return used;
+}
+
+void xRidoDidAddSlotsWidget::OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject* object,
+                                                     TVisualObjectProperty property) {
+    const auto own = m_slots.find(m_selected);
+    if (property != TVisualObjectProperty::Visibility || m_mode == Mode::Select || own == m_slots.end() ||
+        own->second != object || object->GetVisibility())
+        return;
+    dispatch([this, slot = m_selected] {
+        if (slot == m_selected) Work(slot, Mode::Select);
+    });
 }
 
 void xRidoDidAddSlotsWidget::OnUndoManagerChange(IxUndoManagerEvent*, TUndoManager) {

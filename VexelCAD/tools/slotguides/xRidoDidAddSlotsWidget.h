@@ -27,7 +27,7 @@ class xRidoDidAddSlotsParams : public QObject {
 
 /// Draws slots across the view or lets one from a library follow the mouse, moves them by handles and drags their
 /// sides. The panel that starts it keeps them.
-class xRidoDidAddSlotsWidget : public PlacingTool, private IxUndoManagerEvent {
+class xRidoDidAddSlotsWidget : public PlacingTool, private IxUndoManagerEvent, private IxObjectsChangeEvent {
 public:
     static constexpr TTool Kind{163};
 
@@ -61,6 +61,8 @@ private:
     enum class Mode { Select, Move, Shape };
     void OnUndoManagerChange(IxUndoManagerEvent*, TUndoManager) override;
     void OnUndoManagerPop(IxUndoManagerEvent*) override {}
+    /// A hidden slot loses its handles.
+    void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject* object, TVisualObjectProperty property) override;
     /// The number of the slot under the mouse, or 0.
     int Find(int x, int y, const xViewWidget* view) const;
     ml::frame Lie(const ml::vec3d& place) const;

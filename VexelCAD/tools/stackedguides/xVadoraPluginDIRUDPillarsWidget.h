@@ -14,4 +14,8 @@ public:
     void Add(xMeshLabel* body, const ml::vec3d& axis);
 
     QString GetLabel() const override { return QObject::tr("DIRUD Pillars"); }
+    TWidgetParams GetParams() override { return {{QString(), &m_none, false, false}}; }  ///< only its hint
+
+private:
+    QObject m_none;
 };

@@ -27,6 +27,7 @@ xVolumeAddTextWidget::xVolumeAddTextWidget(const xMeshLabel* object)
     m_remembered.Keep(m_params.Depth, "Depth");
     m_remembered.Keep(m_params.Spacing, "Spacing");
     m_remembered.Keep(m_params.Engrave, "Engrave");
+    m_remembered.Keep(m_params.AlongCurve, "AlongCurve");
     m_preview.Add(m_text.GetMesh(), engraved);
     m_params.Text.ChangedCallback = [this](const QString& text, const QString&) {
         m_text.Text = text;

@@ -21,6 +21,7 @@
 #include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/EndLabels.h"
 #include "VexelView/cad/workflows/ExportParts.h"
+#include "VexelView/cad/workflows/FirstText.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/OrderButton.h"
 #include "VexelView/cad/workflows/StepTool.h"
@@ -28,8 +29,10 @@
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/window/TMainForm.h"
 #include "foundation/files/WriteFile.h"
 #include "foundation/widgets/Succeeded.h"
+#include "foundation/widgets/xError.h"
 
 using namespace DentureWorkflow;
 
@@ -90,7 +93,8 @@ QWidget* MakeTextPanel(xVisualObject& guide, QWidget* parent) {
         xSelection only;
         only.Add(own);
         xDocument::GetInstance()->SetSelection(only, nullptr, false);
-        StartStepTool<Text>(own);
+        Text* const tool = StartStepTool<Text>(own);
+        if (const auto* const form = qobject_cast<TMainForm*>(frmmainform); tool && form) TypeFirstText(*tool, *form);
     };
     QObject::connect(add, &QToolButton::clicked, panel, press, Qt::QueuedConnection);
     xDocument::GetInputMode()->RegisterLambda(

@@ -168,11 +168,12 @@ void RegisterSlotGuides() {
     RegisterMeshTool<xRidoDidAddSlotsWidget>();
     WorkflowPanels::Register("RidoDidAddSlots", [](xReconstruction& any, TMainForm& form, QWidget* parent) -> QWidget* {
         RememberBones(dynamic_cast<Workflow&>(any), form);
-        return new SlotsPanel(dynamic_cast<Workflow&>(any), parent);
+        return new SlotsPanel(dynamic_cast<Workflow&>(any), form, parent);
     });
-    WorkflowPanels::Register("RidoDidSubtractSlots", [](xReconstruction& any, TMainForm&, QWidget* parent) -> QWidget* {
-        return new SlotsPanel(dynamic_cast<Workflow&>(any), parent);
-    });
+    WorkflowPanels::Register("RidoDidSubtractSlots",
+                             [](xReconstruction& any, TMainForm& form, QWidget* parent) -> QWidget* {
+                                 return new SlotsPanel(dynamic_cast<Workflow&>(any), form, parent);
+                             });
     RegisterToolPage("RidoDidFreeform", {.object =
                                              [](const xReconstruction& workflow, int jaw) {
                                                  return workflow.Find({SlotGuideWorkflow::Guide, 0}, jaw);

@@ -12,6 +12,7 @@
 #include "VexelView/cad/models/SlotLibrary.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/ListStates.h"
+#include "VexelView/cad/workflows/OrderButton.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/settings/xIni.h"
@@ -99,7 +100,7 @@ void Redden(xMeshLabel& object, bool on) {
 
 }  // namespace
 
-SlotsPanel::SlotsPanel(Reconstruction<SlotGuideDesign>& workflow, QWidget* parent)
+SlotsPanel::SlotsPanel(Reconstruction<SlotGuideDesign>& workflow, TMainForm& form, QWidget* parent)
     : QWidget(parent), m_workflow(workflow), m_step(workflow.GetWizardStep()) {
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
@@ -109,6 +110,8 @@ SlotsPanel::SlotsPanel(Reconstruction<SlotGuideDesign>& workflow, QWidget* paren
         if (item) dispatch([this, slot = item->data(Qt::UserRole).toInt()] { Select(slot); });
     });
     if (!Adds()) AddSubtractions(*column);
+    if (m_step == SubtractBoneSlots)
+        AddOrderButton(column, tr("Send project to RidoDid ZazAdaz"), tr("RidoDid Guides Preview"), form);
     if (m_step != SubtractBoneSlots) {
         auto* const controls = new TActiveToolWidget(this);
         controls->SetEnabledFor({xRidoDidAddSlotsWidget::Kind});

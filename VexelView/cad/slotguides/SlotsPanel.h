@@ -10,6 +10,7 @@ class QLabel;
 class QListWidget;
 class QToolButton;
 class QVBoxLayout;
+class TMainForm;
 class xMeshLabel;
 class xRidoDidAddSlotsWidget;
 
@@ -17,7 +18,7 @@ class xRidoDidAddSlotsWidget;
 /// which they can be shaped again.
 class SlotsPanel : public QWidget, public qv::enable_dispatch_t {
 public:
-    SlotsPanel(Reconstruction<SlotGuideDesign>& workflow, QWidget* parent);
+    SlotsPanel(Reconstruction<SlotGuideDesign>& workflow, TMainForm& form, QWidget* parent);
     ~SlotsPanel() override;
 
 private:

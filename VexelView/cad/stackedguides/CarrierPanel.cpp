@@ -4,6 +4,8 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
 
@@ -19,9 +21,12 @@ CarrierPanel::CarrierPanel(Reconstruction<StackedGuideDesign>& workflow, TMainFo
     add("btnConnectingCones", tr("Connecting Cones"), "StackedCones")->setChecked(true);
     add("btnAbutmentIndexes", tr("Abutment Indexes"), "StackedIndexes");
     Open("StackedCones");
+    page::Section(m_items, "lblSculpt", tr("Free Form Modeling"));
+    m_items->addWidget(MakeFreeformTools([this] { return Find(StackedGuideWorkflow::Carrier); }, this));
 }
 
 void CarrierPanel::Open(const char* panel) {
     delete std::exchange(m_open, nullptr);
-    m_items->addWidget(m_open = WorkflowPanels::Open(panel, m_workflow, m_form, this), 1);
+    constexpr int BelowButtons = 2;
+    m_items->insertWidget(BelowButtons, m_open = WorkflowPanels::Open(panel, m_workflow, m_form, this), 1);
 }

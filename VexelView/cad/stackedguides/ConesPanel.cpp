@@ -4,6 +4,7 @@
 #include "VexelCAD/tools/stackedguides/xVadoraPluginConnectingConesWidget.h"
 #include "VexelView/cad/stackedguides/PlacedList.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/pages/PageForm.h"
 
 using namespace StackedGuideWorkflow;
 using ConesTool = xVadoraPluginConnectingConesWidget;
@@ -19,8 +20,12 @@ ConesPanel::ConesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& 
     const auto bind = [this](params::Button& button, const std::function<void()>& act) {
         button.InvokeCallback = [this, act] { dispatch(act); };
     };
-    bind(m_params.AddConnectingCone, [this] { Place(-1); });
-    bind(m_params.MoveConnectingCone, [this] { Place(m_list->currentRow()); });
+    bind(m_params.AddConnectingCone, [this] {
+        if (!FindStepTool<ConesTool>()) StartTool();
+        auto* const tool = FindStepTool<ConesTool>();
+        if (!tool) return;
+        tool->IsPlacing() ? tool->EndPlacing() : Place(*tool, -1);
+    });
     bind(m_params.RemoveLastConnectingCone, [this] {
         auto cones = Design().cones;
         if (!cones.empty()) cones.pop_back();
@@ -52,7 +57,9 @@ ConesPanel::ConesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& 
         m_params.SetHeightEmit(cones[row].sizes.Height, false);
     });
     AddControls(m_params);
+    page::Text(m_items, "lblHint", tr("Drag a cone to move it."));
     m_items->addStretch();
+    StartTool();
     Follow();
 }
 
@@ -62,21 +69,31 @@ ConesPanel::~ConesPanel() {
     for (QWidget* const controls : m_controls) delete controls;
 }
 
-/// Pressed again it is given up.
-void ConesPanel::Place(int row) {
-    auto* tool = FindStepTool<ConesTool>();
-    if (tool && tool->IsPlacing()) return tool->EndPlacing();
-    if (!tool) tool = StartStepTool<ConesTool>(Find(Carrier));
+static ml::vec3d OnCarrier(const stacked::GuideLevels& levels, const ml::vec3d& place) {
+    const ml::vec3d& up = levels.Reduction.z;
+    return place - up * (dot(place - levels.Reduction.origin, up) - levels.Carrier);
+}
+
+void ConesPanel::StartTool() {
+    auto* const tool = StartStepTool<ConesTool>(Find(Carrier));
     if (!tool) return;
+    tool->Chosen = [this](int row) { m_list->setCurrentRow(row); };
+    tool->Taken = [this, tool](int row, const ml::vec3d& at) {
+        const StackedGuideDesign design = Design();
+        Place(*tool, row, design.cones.at(row).place - OnCarrier(LevelsOf(design), at));
+    };
+}
+
+void ConesPanel::Place(ConesTool& tool, int row, const ml::vec3d& aside) {
     const stacked::GuideLevels levels = LevelsOf(Design());
-    const ml::vec3d up = levels.Reduction.z, plane = levels.Reduction.origin + up * levels.Carrier;
-    tool->Fit = [=](const ml::vec3d& picked) { return ml::frame::upright(picked - up * dot(picked - plane, up), up); };
-    tool->Placed = [this, row](const ml::frame& place) { dispatch([=, this] { Put(row, place.origin); }); };
+    const ml::vec3d up = levels.Reduction.z;
+    tool.Fit = [=](const ml::vec3d& picked) { return ml::frame::upright(OnCarrier(levels, picked) + aside, up); };
+    tool.Placed = [this, row](const ml::frame& place) { dispatch([=, this] { Put(row, place.origin); }); };
     const ml::frame own{{}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
     std::vector<vtkActor*> guides;
     for (const Role& role : {Carrier, Prosthesis})
         if (xMeshLabel* const guide = Find(role)) guides.push_back(guide->GetActor());
-    tool->Place({MeshPtr(stacked::MakeCone({{}, {}, Sizes()}, {.Reduction = own}))}, guides, up);
+    tool.Place({MeshPtr(stacked::MakeCone({{}, {}, Sizes()}, {.Reduction = own}))}, guides, up);
 }
 
 void ConesPanel::Put(int row, const ml::vec3d& place) {
@@ -104,11 +121,15 @@ void ConesPanel::Apply(const QString& what, const std::vector<StackedCone>& cone
 void ConesPanel::Follow() {
     const StackedGuideDesign design = Design();
     QStringList names;
-    for (const StackedCone& cone : design.cones) names << tr("Connecting Cone") + ' ' + QString::number(cone.number);
+    std::vector<vtkActor*> standing;
+    for (const StackedCone& cone : design.cones) {
+        names << tr("Connecting Cone") + ' ' + QString::number(cone.number);
+        if (xMeshLabel* const object = Find(Cone, cone.number)) standing.push_back(object->GetActor());
+    }
     m_list->Show(names);
+    if (auto* const tool = FindStepTool<ConesTool>()) tool->SetCones(standing);
     m_params.SetAddConnectingConeEnable(Find(Prosthesis) != nullptr);
     m_params.SetApplyToAllEnable(names.size() > 1);
-    m_params.SetMoveConnectingConeEnable(!names.isEmpty());
     m_params.SetRemoveLastConnectingConeEnable(!names.isEmpty());
     m_params.SetRemoveSelectedConnectingConeEnable(!names.isEmpty());
     m_params.SetRemoveAllConnectingConesEnable(!names.isEmpty());

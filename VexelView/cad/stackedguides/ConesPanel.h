@@ -4,6 +4,7 @@
 #include "VexelView/cad/stackedguides/StackedPanel.h"
 
 class PlacedList;
+class xVadoraPluginConnectingConesWidget;
 
 class xVadoraPluginConnectingConesParams : public QObject {
     Q_OBJECT
@@ -13,10 +14,9 @@ class xVadoraPluginConnectingConesParams : public QObject {
     PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 4)
     PARAM_NUMBER(float, ConesTolerance, QObject::tr("Cones Tolerance"), "mm", 0.2f, 0.01f, 5, 0.01f, 5)
     PARAM_BUTTON(AddConnectingCone, QObject::tr("Add Connecting Cone"), 6)
-    PARAM_BUTTON(MoveConnectingCone, QObject::tr("Move Connecting Cone"), 7)
-    PARAM_BUTTON(RemoveLastConnectingCone, QObject::tr("Remove Last Connecting Cone"), 8)
-    PARAM_BUTTON(RemoveSelectedConnectingCone, QObject::tr("Remove Selected Connecting Cone"), 9)
-    PARAM_BUTTON(RemoveAllConnectingCones, QObject::tr("Remove All Connecting Cones"), 10)
+    PARAM_BUTTON(RemoveLastConnectingCone, QObject::tr("Remove Last Connecting Cone"), 7)
+    PARAM_BUTTON(RemoveSelectedConnectingCone, QObject::tr("Remove Selected Connecting Cone"), 8)
+    PARAM_BUTTON(RemoveAllConnectingCones, QObject::tr("Remove All Connecting Cones"), 9)
 };
 
 /// The cones by which the carrier guide holds the prosthesis.
@@ -26,8 +26,11 @@ public:
     ~ConesPanel() override;
 
 private:
-    /// Lets a cone follow the mouse until a click puts it down: a new one, or that in the list's row.
-    void Place(int row);
+    /// Lets the user drag the cones, unless he sculpts.
+    void StartTool();
+    /// Lets a cone follow the mouse until it is put down: a new one, or that in the list's row, taken `aside` of its
+    /// middle.
+    void Place(xVadoraPluginConnectingConesWidget& tool, int row, const ml::vec3d& aside = {});
     void Put(int row, const ml::vec3d& place);
     void Resize(bool all);
     void Apply(const QString& what, const std::vector<StackedCone>& cones);

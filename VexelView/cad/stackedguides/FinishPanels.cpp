@@ -13,6 +13,7 @@
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelView/cad/stackedguides/SplitProstheses.h"
 #include "VexelView/cad/workflows/ExportParts.h"
+#include "VexelView/cad/workflows/FirstText.h"
 #include "VexelView/cad/workflows/ListStates.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/OrderButton.h"
@@ -21,7 +22,6 @@
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/jobs/RunWithProgress.h"
-#include "foundation/study/ReadableName.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/Succeeded.h"
@@ -139,18 +139,26 @@ void EditGuidesPanel::StartText() {
     xDocument::GetInstance()->SetSelection(only, nullptr, false);
     auto* const tool = StartStepTool<xVolumeAddTextWidget>(guide);
     if (!tool) return;
-    static_cast<xVolumeAddTextParams*>(tool->GetParams().front().mParams)
-        ->SetTextTextEmit(ReadableName(m_form.DicomPatientName), true);
-    tool->SetCreateTextCallback([this, piece](const QString&, xPolyData* made, bool engrave, bool, int) {
+    TypeFirstText(*tool, m_form);
+    tool->OfferObject();
+    tool->SetCreateTextCallback([this, piece](const QString& text, xPolyData* made, bool engrave, bool keeps, int) {
         const MeshPtr letters = MakePolyData();
         letters->DeepCopy(made);
         // The drag that placed it must be over before the progress window opens.
-        dispatch([this, piece, letters, engrave] {
-            Change(tr("Add Text"), {AddText(piece.first, letters, engrave, piece.second)});
+        dispatch([=, this] {
+            if (Change(tr("Add Text"), {AddText(piece.first, letters, engrave, piece.second)}) && keeps)
+                KeepLetters(text, *letters);
             ShowPiece();
             Follow();
         });
     });
+}
+
+void EditGuidesPanel::KeepLetters(const QString& text, xPolyData& letters) {
+    xDocument& document = *xDocument::GetInstance();
+    document.AddVisualObject(std::make_shared<xMeshLabel>(tr("Text") + ' ' + text, Letters.type,
+                                                          document.GetFirstAvailableObjectId(), &letters),
+                             true);
 }
 
 void EditGuidesPanel::Follow() {

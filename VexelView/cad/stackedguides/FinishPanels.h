@@ -33,6 +33,8 @@ private:
     void ShowPiece() const;
     void AddTexts();
     void StartText();
+    /// As an object of the project, which stays when the guide gets them.
+    void KeepLetters(const QString& text, xPolyData& letters);
     void Follow();
 
     std::vector<Part> m_guides;

@@ -12,6 +12,7 @@
 #include "VexelCAD/tools/bars/xBarConstructionWidget.h"
 #include "VexelView/cad/stackedguides/PlacedList.h"
 #include "VexelView/cad/stackedguides/StartLaying.h"
+#include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
@@ -56,6 +57,8 @@ GuidesPanel::GuidesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm
         m_sites->addItem(design.sites.at(number).name);
     }
     if (hasBars) AddBars();
+    page::Section(m_items, "lblSculpt", tr("Free Form Modeling"));
+    m_items->addWidget(MakeFreeformTools([this] { return Find(Platform); }, this));
     m_items->addStretch();
     connect(m_guides, &QListWidget::currentRowChanged, this, [this] {
         ShowSites();

@@ -15,6 +15,14 @@ OutlinePanel::OutlinePanel(Reconstruction<StackedGuideDesign>& workflow, TMainFo
     const bool strengthens = design.step == ReinforcementOutline, isScallop = design.step == ScallopGuideOutline;
     m_params.SetToleranceOffsetEmit(strengthens ? design.reinforcementTolerance : design.outlineTolerance, false);
     m_params.SetToleranceOffsetVisible(!isScallop);
+    m_params.SetSubtractPillarsVisible(design.isReduction);
+    m_params.SetSubtractPillarsEmit(design.opensCarrier, false);
+    m_params.SubtractPillars.ChangedCallback = [this](bool now, bool) {
+        const Act<StackedGuideDesign> take = [now](StackedGuideDesign& own, Job&) -> Status {
+            return own.opensCarrier = now, Status();
+        };
+        dispatch([this, take] { Change(tr("Subtract Pillars"), {take}); });
+    };
     if (strengthens || isScallop)
         m_params.SetHelpText(strengthens ? tr("Draw the border of the slot for the reinforcement, on the plane.")
                                          : tr("Draw the border of the guide around the ridge, on the plane."));

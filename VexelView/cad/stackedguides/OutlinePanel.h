@@ -11,6 +11,7 @@ class StackedOutlineParams : public QObject {
     PARAM_LABEL(Help, QObject::tr("Draw the border of the plate around the ridge, on the plane."), 0)
     PARAM_BUTTON(ResetCurve, QObject::tr("Reset Curve"), 1)
     PARAM_NUMBER(float, ToleranceOffset, QObject::tr("Tolerance Offset"), "mm", 1.5f, 0.01f, 5, 0.01f, 2)
+    PARAM_SWITCH(SubtractPillars, QObject::tr("Subtract Pillars"), true, 3)
 };
 
 /// The plate that joins the guide across the ridge.

@@ -6,6 +6,7 @@
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/tools/stackedguides/xVadoraPluginCuttingPlanesWidget.h"
 #include "VexelCAD/tools/teeth/xAddReferencePlaneWidget.h"
+#include "VexelView/cad/stackedguides/ChoosePlane.h"
 #include "VexelView/cad/stackedguides/SourceChoice.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
@@ -22,6 +23,12 @@ PlanesPanel::PlanesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm
     if (!design.isReduction) m_params.CarrierThickness.Min = 1;
     m_params.ActiveTool.EnabledFor = {xAddReferencePlaneWidget::Kind, Planes::Kind};
     m_params.SetNewOsteotomyPlane.InvokeCallback = [this] { dispatch([this] { Click(); }); };
+    m_params.ImportFromPlanner.InvokeCallback = [this] {
+        dispatch([this] { Lay(tr("Import From Planner"), ChoosePlannedPlane(m_form)); });
+    };
+    m_params.SnapToObject.InvokeCallback = [this] {
+        dispatch([this] { Lay(tr("Snap To Object"), ChoosePlane(Find(Plane), m_form)); });
+    };
     m_params.LowProfileCarrierGuide.ChangedCallback = [this](bool on, bool) {
         if (!on) m_params.SetCarrierThicknessEmit(m_params.CarrierThickness.Default, false);
         dispatch([this] { Take(); });
@@ -88,6 +95,14 @@ void PlanesPanel::Click() {
             Follow();
         });
     };
+}
+
+void PlanesPanel::Lay(const QString& what, const MeshPtr& plane) {
+    if (!plane) return;
+    EndStepTool<xAddReferencePlaneWidget>();
+    EndStepTool<Planes>();  // its handles stand at the old one
+    Change(what, {SetPlane(PlacesOn(*plane))});
+    Follow();
 }
 
 void PlanesPanel::Take() {

@@ -65,6 +65,7 @@ ShellPanel::ShellPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& 
     FollowTool();
     AddControls(m_params);
     if (!Design().middle.empty()) AddLimits();
+    if (Design().isFromProsthesis) AddAppliance();
     m_items->addStretch();
     Follow();
 }
@@ -87,6 +88,13 @@ void ShellPanel::AddLimits() {
                                               [edit](TTool now, TTool, TToolLayer layer, xInputMode::TToolEndChange) {
                                                   if (layer == LimitsLayer) edit->setChecked(now == LimitsTool::Kind);
                                               });
+}
+
+void ShellPanel::AddAppliance() {
+    page::Section(m_items, "lblAppliance", tr("Dual Scan Appliance"));
+    m_items->addWidget(ChooseProsthesis(
+        "cmbAppliance", tr("Import Dual Scan Appliance"), Design().Shared(Appliance),
+        [this](const MeshPtr& chosen) { return Change(tr("Dual Scan Appliance"), {SetAppliance(chosen)}); }));
 }
 
 /// Pressed again it ends. The region stays drawn.

@@ -37,6 +37,7 @@ private:
     void Follow();
     /// Where the guides end at the back; only where they do.
     void AddLimits();
+    void AddAppliance();
     void EditLimits();
     xDrawSurgicalGuideWidget* Tool() const;
 

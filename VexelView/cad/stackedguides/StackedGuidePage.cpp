@@ -1,6 +1,7 @@
 #include "VexelView/cad/stackedguides/StackedGuidePage.h"
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/reconstructions/stackedguides/PinHoleModel.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/stackedguides/xVadoraPluginAbutmentIndexesWidget.h"
 #include "VexelCAD/tools/stackedguides/xVadoraPluginConnectingConesWidget.h"
@@ -64,11 +65,20 @@ bool MayTakeProsthesis(xReconstruction& workflow, TMainForm& form) {
     return false;
 }
 
+bool MayTakePinHoleModel(xReconstruction& workflow, TMainForm& form) {
+    const QString title = QObject::tr("Select Pin Hole Model");
+    const MeshPtr scan = ChooseSurface(title, QObject::tr("Import Pin Hole Model"),
+                                       {Roles::Model.type, BonePiece.type, BoneBase.type, Prosthesis.type}, form);
+    return scan &&
+           Succeeded(workflow.Change(title, {Workflow<StackedGuideDesign>::Any(PinHoleModel::SetScan(scan))}), title);
+}
+
 /// The pins of the plan have to fit the kind of guide, which may need a prosthesis.
 bool MayTake(xReconstruction& workflow, TMainForm& form, int choice) {
     const StackedGuideDesign design = dynamic_cast<Reconstruction<StackedGuideDesign>&>(workflow).Take().front();
     if (NeedsProsthesis(design, workflow.GetWizardStep(), choice)) return MayTakeProsthesis(workflow, form);
     if (design.isReduction && workflow.GetWizardStep() == CreatePinGuide) return ChooseBoneProsthesis(workflow, form);
+    if (LeadsToPinHoleModel(workflow.GetWizardStep(), choice)) return MayTakePinHoleModel(workflow, form);
     if (workflow.GetWizardStep() != PathOfInsertion) return true;
     const QString unfit = FindUnfitPins(design, design.isKindKnown ? design.kind : KindOf(design, choice).first);
     if (!unfit.isEmpty()) xError::ShowError(unfit, QObject::tr("Error"));

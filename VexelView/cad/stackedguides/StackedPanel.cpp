@@ -28,11 +28,16 @@ bool StackedPanel::Change(const QString& what, const std::vector<Act<StackedGuid
 
 QWidget* StackedPanel::ChooseProsthesis(const StackedGuideDesign& design,
                                         const std::function<bool(const MeshPtr&)>& take) {
+    return ChooseProsthesis("cmbProsthesis", tr("Import Prosthesis"), design.Shared(Prosthesis), take);
+}
+
+QWidget* StackedPanel::ChooseProsthesis(const char* name, const QString& import, const MeshPtr& now,
+                                        const std::function<bool(const MeshPtr&)>& take) {
     return new SourceChoice(m_workflow,
-                            {.name = "cmbProsthesis",
-                             .import = tr("Import Prosthesis"),
-                             .kind = design.jaw == xDocument::Maxilla ? SourceScans::UpperWaxup : SourceScans::Waxup,
-                             .now = design.Shared(Prosthesis),
+                            {.name = name,
+                             .import = import,
+                             .kind = Design().jaw == xDocument::Maxilla ? SourceScans::UpperWaxup : SourceScans::Waxup,
+                             .now = now,
                              .take = [take](const MeshPtr& chosen, const auto&) { return take(chosen); }},
                             m_form, this);
 }

@@ -23,6 +23,8 @@ protected:
     void MarkChosen(const Role& role, int number) const;
     /// A list of what can be the prosthesis. `take`: false when it can't.
     QWidget* ChooseProsthesis(const StackedGuideDesign& design, const std::function<bool(const MeshPtr&)>& take);
+    QWidget* ChooseProsthesis(const char* name, const QString& import, const MeshPtr& now,
+                              const std::function<bool(const MeshPtr&)>& take);
     /// The controls of a parameter object, which has to live as long as the panel.
     void AddControls(QObject& params);
 

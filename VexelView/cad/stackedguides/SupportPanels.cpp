@@ -33,11 +33,13 @@ int SupportsPanel::Number() const {
 }
 
 void SupportsPanel::List() {
-    for (const auto& [number, site] : Design().sites)
-        if (site.isPin == m_pins) {
-            m_numbers.push_back(number);
-            m_list->addItem(site.name);
-        }
+    const StackedGuideDesign all = Design();
+    m_numbers = SitesOf(all, m_pins);
+    if (m_pins)  // they belong to no tooth that tells their order
+        std::ranges::stable_sort(m_numbers, {}, [&](int pin) { return all.sites.at(pin).sleeve.Origin.x; });
+    for (const int number : m_numbers) m_list->addItem(all.sites.at(number).name);
+    if (xView* const view = xDocument::GetViewLayout()->GetView(TViewMode::View3D))
+        m_labels.OnViewWidgetEvent(view, TViewEvent::Repaint);
     connect(m_list, &QListWidget::currentRowChanged, this, [this] {
         ShowListStates(*m_list);
         if (!Number()) return;
@@ -47,6 +49,17 @@ void SupportsPanel::List() {
         m_showing = false;
     });
     m_list->setCurrentRow(0);
+}
+
+void SupportsPanel::ShowLabels() {
+    std::vector<ToolLabels::Label> labels;
+    for (const auto& [number, site] : Design().sites)
+        if (site.isPin == m_pins && Find(m_pins ? PinSupport : SleeveSupport, number))
+            labels.push_back(
+                {LabelOf(site), site.sleeve.Origin,
+                 number == Number() ? xGlobalSettings::CurveEditHoverColor : xGlobalSettings::AnnotationColor});
+    m_labels.Show(labels);
+    xDocument::GetDocumentState()->SceneRefresh();
 }
 
 void SupportsPanel::Apply(bool toAll) {
@@ -206,6 +219,7 @@ void PinSupportsPanel::Show(const StackedSite& site) {
     m_params.SetPinSleeveToleranceEnable(site.create);
     m_params.SetParametricPinHoleEnable(site.create);
     m_params.SetPinHoleDiameterEnable(site.create && site.parametric);
+    ShowLabels();
 }
 
 SleeveSupportsPanel::SleeveSupportsPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
@@ -222,8 +236,6 @@ SleeveSupportsPanel::SleeveSupportsPanel(Reconstruction<StackedGuideDesign>& wor
         dispatch([this, now] { SetTolerance(stackedmaterial::SleeveToleranceKey, now); });
     };
     m_params.HideAdjacentSleeveSupports.ChangedCallback = [this](bool, bool) { ShowSupports(); };
-    if (xView* const view = xDocument::GetViewLayout()->GetView(TViewMode::View3D))
-        m_walls.OnViewWidgetEvent(view, TViewEvent::Repaint);
     m_params.ApplyToAll.InvokeCallback = [this] { dispatch([this] { Apply(true); }); };
     m_params.RestoreDefaultSettings.InvokeCallback = [this] {
         if (!Number()) return;
@@ -256,18 +268,15 @@ static QString WallOf(const StackedSite& site) {
     return QString("Th %1 mm").arg((site.shape.Diameter - site.sleeveDiameter) / 2, 0, 'f', 2);
 }
 
+QString SleeveSupportsPanel::LabelOf(const StackedSite& site) const {
+    return site.name + "  " + WallOf(site);
+}
+
 void SleeveSupportsPanel::ShowSupports() {
-    std::vector<ToolLabels::Label> walls;
-    for (const auto& [number, site] : Design().sites) {
-        xMeshLabel* const support = site.isPin ? nullptr : Find(SleeveSupport, number);
-        if (!support) continue;
-        const bool isChosen = number == Number();
-        support->SetVisibility(isChosen || !m_params.HideAdjacentSleeveSupports.Value, false);
-        walls.push_back({WallOf(site), site.sleeve.Origin,
-                         isChosen ? xGlobalSettings::CurveEditHoverColor : xGlobalSettings::AnnotationColor});
-    }
-    m_walls.Show(walls);
-    xDocument::GetDocumentState()->SceneRefresh();
+    for (const int number : SitesOf(Design(), false))
+        if (xMeshLabel* const support = Find(SleeveSupport, number))
+            support->SetVisibility(number == Number() || !m_params.HideAdjacentSleeveSupports.Value, false);
+    ShowLabels();
 }
 
 void SleeveSupportsPanel::Take(StackedSite& site) const {

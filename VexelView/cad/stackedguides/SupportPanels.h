@@ -20,6 +20,10 @@ protected:
     /// 0: none.
     int Number() const;
 
+    /// Beside its support; the chosen one's stands out.
+    virtual QString LabelOf(const StackedSite& site) const { return site.name; }
+    void ShowLabels();
+
     /// Keeps it for all guides to come, and gives it to these.
     void SetTolerance(const char* setting, float value);
 
@@ -29,6 +33,7 @@ private:
     const bool m_pins;
     QListWidget* m_list;
     std::vector<int> m_numbers;
+    ToolLabels m_labels;
 };
 
 class xVadoraPluginPinSupportsConnectorsParams : public QObject {
@@ -105,9 +110,8 @@ public:
 private:
     void Take(StackedSite& site) const override;
     void Show(const StackedSite& site) override;
-    /// With their walls beside them.
+    QString LabelOf(const StackedSite& site) const override;
     void ShowSupports();
 
     xVadoraPluginSleeveSupportsParams m_params;
-    ToolLabels m_walls;
 };

@@ -23,6 +23,7 @@
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelCAD/tools/voxels/PlaceOnFront.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
+#include "VexelView/cad/workflows/FirstText.h"
 #include "VexelView/cad/workflows/JawButtons.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/ModelSource.h"
@@ -37,7 +38,6 @@
 #include "VexelView/window/TMainForm.h"
 #include "foundation/dispatch/dispatch.h"
 #include "foundation/settings/xIni.h"
-#include "foundation/study/ReadableName.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
@@ -376,7 +376,7 @@ namespace {
 class ModelTextPanel : public QWidget, public qv::enable_dispatch_t {
 public:
     ModelTextPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
-        : QWidget(parent), m_workflow(workflow), m_text(ReadableName(form.DicomPatientName)) {
+        : QWidget(parent), m_workflow(workflow), m_text(FirstText(form)) {
         auto* const column = new QVBoxLayout(this);
         column->setContentsMargins(0, 0, 0, 0);
         for (const auto& design : workflow.Take()) m_jaws.push_back(design->jaw);

@@ -222,7 +222,7 @@ void TWorkflowPage::Begin() {
     const auto material = m_place.begin();
     const auto begun = material ? Workflows::Add(*entry, *material) : tl::unexpected(material.error());
     if (begun) {
-        m_workflow = (*begun)->GetId();
+        m_begun = m_workflow = (*begun)->GetId();
         if (m_place.begun) m_place.begun(**begun);
         ShowStep();
         return xDocument::GetDocumentState()->SceneRepaint(true);
@@ -563,7 +563,7 @@ bool TWorkflowPage::GoOn(int direction) {
         if (workflow->WizardBack())
             ShowStep();
         else
-            m_place.element.isEmpty() ? ShowSetup() : Leave();
+            m_place.element.isEmpty() ? ShowSetup() : Abandon(*workflow);
         return true;
     }
     if (!designsources::MayGoOn(*workflow, m_form)) return true;
@@ -613,9 +613,19 @@ void TWorkflowPage::Next(int choice) {
     if (auto* const panel = dynamic_cast<AsksBeforeNext*>(m_panel); panel && !panel->MayGoOn()) return;
     if (!WorkflowPanels::MayTake(Workflow()->GetCurrent(), m_form, choice)) return;
     ClosePanel();
+    m_begun = -1;
     const Status went = Workflow()->WizardNext(choice);
     ShowStep();
     Succeeded(went, m_title->text());
+}
+
+void TWorkflowPage::Abandon(xReconstruction& workflow) {
+    if (workflow.GetId() == std::exchange(m_begun, -1) && !HasChanges()) {
+        Follow(nullptr);
+        m_workflow = -1;
+        m_cad.GetDocument().DeleteReconstruction(&workflow, false, true, false);
+    }
+    Leave();
 }
 
 void TWorkflowPage::Return() {

@@ -80,6 +80,8 @@ private:
     bool GoOn(int direction);
     void Next(int choice);
     void Return();
+    /// Back from the first step. What was only begun doesn't stay in the project.
+    void Abandon(xReconstruction& workflow);
     void Finish();
     void Rename(xReconstruction& workflow);
     void Leave();
@@ -127,6 +129,7 @@ private:
     std::unique_ptr<ToothSlices> m_slices;
     std::unique_ptr<HubVisit> m_visit;      ///< while a workflow with a hub is open
     int m_workflow = -1;                    ///< its number
+    int m_begun = -1;                       ///< of one in which nothing was done yet
     xReconstruction* m_followed = nullptr;  ///< tells when it has changed
     bool m_asked = false;
 };

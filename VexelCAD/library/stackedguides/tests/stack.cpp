@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/library/margins/tests/stumps.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/models/OrientedBox.h"
 #include "VexelCAD/library/stackedguides/CarriedProsthesis.h"
@@ -8,6 +9,7 @@
 #include "VexelCAD/library/stackedguides/GuideConnectors.h"
 #include "VexelCAD/library/stackedguides/MarkLevel.h"
 #include "VexelCAD/library/stackedguides/Piece.h"
+#include "VexelCAD/library/stackedguides/RoundLowerEdge.h"
 #include "VexelCAD/library/stackedguides/tests/planned.h"
 
 using namespace stacked;
@@ -115,6 +117,12 @@ TEST(StackedGuide, PiecesAreClosedAndKeepOffTheBase) {
     EXPECT_NE(blocked.error().text.find("Pin"), std::string::npos) << blocked.error().text;
 }
 
+TEST(StackedGuide, TellsThinWalls) {
+    const auto wedge = MakeBlock(
+        {{{0, 0, 0}, {20, 0, 0}, {20, 10, 0}, {0, 10, 0}, {0, 0, 0.1f}, {20, 0, 2}, {20, 10, 2}, {0, 10, 0.1f}}});
+    EXPECT_NEAR(FindThin(wedge.get(), 0.5), 0.21, 0.05);
+}
+
 TEST(StackedGuide, KeepsTheOuterWallAndRefusesAGuideInTwo) {
     const PlannedJaw patient;
     const GuideLevels levels{.Reduction = patient.level, .Base = -4, .Gap = 0.15};
@@ -125,6 +133,11 @@ TEST(StackedGuide, KeepsTheOuterWallAndRefusesAGuideInTwo) {
     const auto whole = SplitShell(parts, levels);
     ASSERT_TRUE(whole) << whole.error().text;
     EXPECT_EQ(whole->Base->GetNumberOfRegions(), 1);
+    const auto rounded = RoundLowerEdge(whole->Base.get(), levels);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(rounded.get()));
+    const double taken = whole->Base->ComputeVolume() - rounded->ComputeVolume();
+    EXPECT_GT(taken, 0.5) << "its edge is still sharp";
+    EXPECT_LT(taken, 15);
 
     const auto gap =
         MakeBoxes({{{12, -100, -100}, {15, 100, 100}}}, {patient.level.x, patient.level.y, patient.level.z});
