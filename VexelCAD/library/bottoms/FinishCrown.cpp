@@ -191,7 +191,12 @@ Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const v
     DropFlatPieces(solid.get());
     if (SignedVolume(*solid) <= 0) return Fail(Failure::Kind::NoResult, "The crown lies within its tooth.");
     const auto isMended = [&] {
-        return seat == Seat::Cavity ? CutCorners(solid.get(), rim, job) : SmoothOutside(solid.get(), inside, rim, job);
+        if (seat == Seat::Stump) return SmoothOutside(solid.get(), inside, rim, job);
+        const xPolyDataPtr tangled = MakePolyData();
+        tangled->DeepCopy(solid.get());
+        if (CutCorners(solid.get(), rim, job)) return true;
+        solid->DeepCopy(tangled.get());
+        return SmoothOutside(solid.get(), inside, rim, job);
     };
     if (xMeshLibrary::IsSelfIntersecting(solid.get(), job) && !isMended() && !job.IsCancelled())
         return Fail(Failure::Kind::NoResult,

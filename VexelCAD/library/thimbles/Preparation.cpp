@@ -99,19 +99,21 @@ void Cover(abutments::Rings& post, const abutments::Ring& margin, const vec3f& d
     }
 }
 
-/// From their rims to their middles. A bridge has several teeth.
+/// From their rims to their middles, for one tooth on average. A bridge has several.
 vec3d OutOfGum(xPolyData* teeth) {
     std::vector<xPolyDataPtr> pieces;
     xMeshLibrary::ExtractMeshes(teeth, pieces, false);
     vec3d out;
+    double whole = 0;
     for (const xPolyDataPtr& piece : pieces) {
         std::vector<std::pair<int, int>> rim;
         xMeshLibrary::BoundaryEdges(piece.get(), rim);
         vec3d foot;
         for (const auto& [a, b] : rim) foot += vec3d(piece->Points()[a]) / static_cast<double>(rim.size());
-        if (!rim.empty()) out += ml::normalized(vec3d(piece->GetPointsCenter()) - foot) * piece->ComputeArea();
+        const double area = piece->ComputeArea();
+        if (!rim.empty()) out += (vec3d(piece->GetPointsCenter()) - foot) * area, whole += area;
     }
-    return ml::normalized(out);
+    return whole > 0 ? out / whole : out;
 }
 
 }  // namespace
@@ -129,8 +131,8 @@ int SmoothingsOf(float roundness) {
 Result<vec3f> FindDirection(xPolyData* teeth, const vec3f& start, Job& job) {
     if (!teeth || !teeth->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is no tooth to be prepared.");
     const auto points = teeth->Points();
-    const vec3d out = OutOfGum(teeth);
-    const vec3d axis = ml::normalized(ml::normalized(vec3d(start)) + out);
+    constexpr double Usual = 2.5;  // mm; the lower a crown, the less its middle tells
+    const vec3d axis = ml::normalized(ml::normalized(vec3d(start)) * Usual + OutOfGum(teeth));
     if (!(length(axis) > 0)) return Fail(Failure::Kind::BadInput, "The tooth has no direction.");
     std::vector<vec3d> areas;
     double whole = 0;

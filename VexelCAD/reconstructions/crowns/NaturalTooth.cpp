@@ -2,6 +2,7 @@
 
 #include <vtkTransform.h>
 
+#include "VexelCAD/library/bottoms/ContinueTooth.h"
 #include "VexelCAD/library/curves/registration/xIterativeClosestPointTransform.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
@@ -100,7 +101,7 @@ Result<std::vector<NaturalTooth>> FindNaturalTeeth(const CrownDesign& design, Jo
     return teeth;
 }
 
-void FitToTooth(xPolyData& crown, const NaturalTooth& natural) {
+bool FitToTooth(xPolyData& crown, const NaturalTooth& natural) {
     constexpr double Farthest = 6, MostTurned = 60;  // mm, degrees
     vtkNew<xIterativeClosestPointTransform> fit;
     fit->SetSource(natural.crown.get());
@@ -113,7 +114,7 @@ void FitToTooth(xPolyData& crown, const NaturalTooth& natural) {
     fit->SetCheckMeanDistance(1);
     fit->SetMaximumMeanDistance(0.005f);
     fit->Update();
-    if (!fit->GetStatus()) return;
+    if (!fit->GetStatus()) return false;
     vtkNew<vtkTransform> move;
     move->SetMatrix(fit->GetMatrix());
     move->Inverse();
@@ -122,7 +123,12 @@ void FitToTooth(xPolyData& crown, const NaturalTooth& natural) {
     move->TransformPoint(middle.data(), there.data());
     double turn[4];
     move->GetOrientationWXYZ(turn);
-    if (distance(middle, there) > Farthest || std::min(turn[0], 360 - turn[0]) > MostTurned) return;
+    if (distance(middle, there) > Farthest || std::min(turn[0], 360 - turn[0]) > MostTurned) return false;
     crown.TransformPoints(move, false);
     crown.ComputeNormals(false);
+    return true;
+}
+
+void FillTooth(xPolyData& crown, const NaturalTooth& natural) {
+    if (FitToTooth(crown, natural)) crowns::ContinueTooth(crown, *natural.crown);
 }

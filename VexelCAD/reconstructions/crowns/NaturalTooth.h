@@ -14,5 +14,7 @@ struct NaturalTooth {
 Result<std::vector<NaturalTooth>> FindNaturalTeeth(const CrownDesign& design, Job& job);
 
 /// Turns, moves and scales a placed crown so that it lies on what is left of the tooth. When that would lead it far
-/// from its place, it stays there.
-void FitToTooth(xPolyData& crown, const NaturalTooth& natural);
+/// from its place, it stays there, and this is false.
+bool FitToTooth(xPolyData& crown, const NaturalTooth& natural);
+/// The same for an inlay, which also goes on where the tooth around it ends.
+void FillTooth(xPolyData& crown, const NaturalTooth& natural);

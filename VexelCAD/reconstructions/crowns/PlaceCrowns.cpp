@@ -71,7 +71,7 @@ Status CrownWorkflow::PlaceCrowns(CrownDesign& design, Job& job) {
         xPolyDataPtr placed = teeth::PlacedCrown(sites[i], shape.get(), (*poses)[i], bite.get());
         for (const NaturalTooth& natural : left)
             if (natural.tooth == sites[i].tooth) {
-                FitToTooth(*placed, natural);
+                FillTooth(*placed, natural);
                 teeth::ClearBite(*placed, natural.tooth, (*poses)[i].z, (*poses)[i].x, bite.get());
             }
         if (const MeshPtr own = TakeWorked(design, sites[i], *placed))

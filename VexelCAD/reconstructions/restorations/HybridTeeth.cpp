@@ -208,7 +208,7 @@ Status HybridTeeth::FitInlays(CrownDesign& design, Job& job) {
         if (!std::ranges::count(fresh, natural.tooth)) continue;
         xPolyDataPtr crown = MakePolyData();
         crown->DeepCopy(design.Mesh(Crown, natural.tooth));
-        FitToTooth(*crown, natural);
+        FillTooth(*crown, natural);
         design.Set(Crown, natural.tooth, std::move(crown));
     }
     return {};

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/library/boolean/SelfIntersection.h"
+#include "VexelCAD/library/bottoms/ContinueTooth.h"
 #include "VexelCAD/library/bottoms/CrownBottom.h"
 #include "VexelCAD/library/tests/shapes.h"
 
@@ -119,6 +120,20 @@ static Result<crowns::FinishedCrown> CoverByBall(xPolyData* scan) {
         crowns::MergeCrown(MakeBall(60, 5, {0, 0, -3}).get(), bottom->get(), up, 0.8f, Job::Silent(), Cavity);
     if (!outside) return tl::unexpected(outside.error());
     return crowns::FinishCrown(outside->get(), bottom->get(), up, 0.4f, Job::Silent(), Cavity);
+}
+
+TEST(CavityBottom, ContinuesWhatIsLeftOfTheTooth) {
+    const auto dome = [](double from, double to, double top, double width) {
+        std::vector<std::array<double, 2>> line;
+        for (double r = from; r > to; r -= 0.1) line.push_back({r, top - r * r / width});
+        return Turn(line, to < 0.1);
+    };
+    const auto left = dome(5, 2, 2, 8), crown = dome(5, 0.05, 2.4, 20);
+    ASSERT_TRUE(crowns::ContinueTooth(*crown, *left));
+    for (const vec3f& p : crown->Points()) {
+        const double r2 = p.x * p.x + p.y * p.y;
+        if (r2 < 9) EXPECT_NEAR(p.z, 2 - r2 / 8, 0.1) << std::sqrt(r2) << " from the middle";
+    }
 }
 
 TEST(CavityBottom, CoversWhatWasTakenOffTheTop) {
