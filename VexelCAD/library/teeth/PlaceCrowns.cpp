@@ -57,7 +57,10 @@ Room FirstRoom(const Seat& seat, const Room& crown, std::span<const vec3f> point
     const double width = (to - from) / size.y;
     const double top = seat.top > kLeastHeight ? seat.top : size.z * width;
     // Crowns narrow towards their necks. One that ended above the margin would be drawn out to it again, with a waist.
-    const double neck = std::max(line.low.z, top - 1.4 * size.z);
+    // Of a back tooth the gum hides the rest: pressed into what is seen it would be as wide at its cusps as below.
+    constexpr double Hidden = .65;
+    double neck = std::max(line.low.z, top - 1.4 * size.z);
+    if (!IsFront(seat.tooth) && !seat.isPontic) neck = std::min(neck, top - Hidden * size.z);
     if (seat.bulk) {
         // A low crown would stand upright up to its cusps, and be thicker there than its neighbours are.
         const std::vector<vec3d> all(points.begin(), points.end());
@@ -135,7 +138,7 @@ double TooHigh(std::span<const vec3f> points, const Room& crown, const ToothPose
 
 /// How much higher a back tooth has to be to bite on the other jaw. 0 where that is too far away to be closed.
 double TooLow(std::span<const vec3f> points, const ToothPose& pose, xPolyData* opposite) {
-    constexpr double Most = .8;
+    constexpr double Most = 1.2;
     std::vector<vec3f> placed;
     for (const vec3f& p : points) placed.push_back(vec3f(pose(vec3d(p))));
     const double way = std::ranges::min(WaysToBite(placed, pose.z, std::array{opposite}, kDeepest));
@@ -297,15 +300,23 @@ private:
 
 /// The lower half of a crown gets wider or narrower towards the margin. Else it would have a waist above that.
 void FitNeck(xPolyData& crown, std::span<const vec3f> margin, const vec3d& up) {
-    constexpr double Least = .7, Most = 1.6, Edge = .3;  // mm, around the margin
+    constexpr double Least = .7, Most = 1.6, Edge = .3, Below = .5;  // shares; mm
     const ml::frame tooth = ml::frame::upright({}, ml::normalized(up));
     const std::span<vec3f> points = crown.Points();
     const auto heights = std::ranges::minmax(points, {}, [&](const vec3f& p) { return dot(vec3d(p), tooth.z); });
-    const double low = dot(vec3d(heights.min), tooth.z), half = (dot(vec3d(heights.max), tooth.z) - low) / 2;
-    std::vector<std::pair<int, int>> rim;
-    xMeshLibrary::BoundaryEdges(&crown, rim);
+    double line = 0, low = dot(vec3d(heights.min), tooth.z);
+    for (const vec3f& p : margin) line += dot(vec3d(p), tooth.z) / static_cast<double>(margin.size());
     std::vector<vec3f> neck;
-    for (const auto& [a, b] : rim) neck.push_back(points[a]);
+    if (line > low + Below) {  // it goes on below the margin
+        low = line;
+        for (const vec3f& p : points)
+            if (std::abs(dot(vec3d(p), tooth.z) - line) < Below / 2) neck.push_back(p);
+    } else {
+        std::vector<std::pair<int, int>> rim;
+        xMeshLibrary::BoundaryEdges(&crown, rim);
+        for (const auto& [a, b] : rim) neck.push_back(points[a]);
+    }
+    const double half = (dot(vec3d(heights.max), tooth.z) - low) / 2;
     if (neck.size() < 12 || margin.size() < 12 || !(half > 0)) return;
     const Outline from(tooth, neck), to(tooth, margin);
     for (vec3f& p : points) {

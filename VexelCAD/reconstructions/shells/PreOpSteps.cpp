@@ -1,5 +1,7 @@
 #include "VexelCAD/reconstructions/shells/PreOpSteps.h"
 
+#include <numbers>
+
 #include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/teeth/OwnTeeth.h"
 #include "VexelCAD/library/teeth/PlaceCrowns.h"
@@ -200,6 +202,18 @@ Act<CrownDesign> PreOpSteps::SetKind(int tooth, ShellTooth kind) {
 Act<CrownDesign> PreOpSteps::FindBestDirection(const std::vector<int>& teeth) {
     return
         [=](CrownDesign& design, Job& job) { return FindBestDirectionBy(AlongTeeth(Own(design)), teeth)(design, job); };
+}
+
+std::map<int, int> PreOpSteps::FindLeaning(const CrownDesign& design) {
+    constexpr double Back = 20, Front = 35;  // degrees
+    const ml::vec3d up = UpOf(static_cast<const PreOpDesign&>(design));
+    std::map<int, int> leaning;
+    for (const int tooth : design.Crowned()) {
+        const ml::vec3d way(design.DirectionOf(tooth));
+        const double angle = std::atan2(length(cross(way, up)), dot(way, up)) * 180 / std::numbers::pi;
+        if (length(way) > 0 && angle > (tooth % 10 > 3 ? Back : Front)) leaning[tooth] = static_cast<int>(angle + 0.5);
+    }
+    return leaning;
 }
 
 void PreOpSteps::Add(WorkflowTable& table) {

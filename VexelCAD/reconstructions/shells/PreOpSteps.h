@@ -13,6 +13,8 @@ enum Step : int { CrownSegmentation = 0, ToothTypeSelection = 1, TeethPlacement 
 void Add(WorkflowTable& table);
 /// In which crowns come off these teeth and their bridges once they are prepared.
 Act<CrownDesign> FindBestDirection(const std::vector<int>& teeth);
+/// The teeth whose directions lean more than theirs usually do, and by how many degrees: their necks may be hidden.
+std::map<int, int> FindLeaning(const CrownDesign& design);
 
 /// Refuses the shape of a tooth that the scan doesn't have.
 Act<CrownDesign> SetKind(int tooth, ShellTooth kind);

@@ -84,6 +84,8 @@ PreOpDirectionsPanel::PreOpDirectionsPanel(CrownReconstruction& workflow, QWidge
            [this] { return PreOpSteps::FindBestDirection(Marked().empty() ? Design().Crowned() : Marked()); });
     button("btnToothBestDirection", tr("Single Tooth Best Direction"),
            [this] { return PreOpSteps::FindBestDirection({Tooth()}); });
+    m_leaning = page::Text(m_items, "lblLeaning", {});
+    m_leaning->setWordWrap(true);
     m_items->addStretch();
     LetMarkTeeth();
     ShowTeeth();
@@ -101,6 +103,10 @@ void PreOpDirectionsPanel::Turn(const Act<CrownDesign>& turn) {
 }
 
 void PreOpDirectionsPanel::ShowDirection() {
+    QStringList leaning;
+    for (const auto& [tooth, angle] : PreOpSteps::FindLeaning(Design()))
+        leaning << tr("%1 leans by %2\u00b0 from the way the jaw bites. Check its direction.").arg(tooth).arg(angle);
+    m_leaning->setText(leaning.join('\n'));
     xMeshLabel* const tooth = Find(Prepared);
     if (!tooth) return;
     tooth->SetUndercutDirection(ml::vec3d(Design().DirectionOf(Tooth())).data());

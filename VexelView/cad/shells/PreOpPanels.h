@@ -26,6 +26,8 @@ private:
     bool IsDone(const CrownDesign& design, int tooth) const override;
     void Turn(const Act<CrownDesign>& turn);
     void ShowDirection();
+
+    QLabel* m_leaning;
 };
 
 class xPreOpShellParams : public QObject {
