@@ -63,6 +63,16 @@ picture("downloads-7-assets")
 press("btnDownload")
 assert not exists(kind="QToolButton", window="downloadsDialog")
 press("closeButton", window="downloadsDialog")
+
+# One that the server has withdrawn goes only when the user says so.
+assets = cloud_server.library["assets"]
+assets["Another.zip"] = assets.pop("Kestrel teeth.zip")
+press("btnDownload")
+picture("downloads-7-withdrawn")
+press(label="No", window="showWarningDialog")
+press("closeButton", window="downloadsDialog")
+assert list(Path.home().rglob("Kestrel teeth"))
+del assets["Another.zip"]
 press(label="Cancel", window="CatalogueWidget")
 leave()
 with zipfile.ZipFile(archive, "a") as packed:
