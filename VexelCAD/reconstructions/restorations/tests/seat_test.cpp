@@ -227,6 +227,16 @@ TEST(Spacers, HaveRoomForLocators) {
     const float radius = design.spacerRadius;
     ASSERT_TRUE(SpacerBridge::SetSpacers(2, 2, 5)(design, Job::Silent()));
     EXPECT_LT(design.spacerRadius, radius) << "the user knows better";
+
+    constexpr float Edge = 2;  // above the gum, where the user clicks it
+    const auto above = [&](const vec3d& p) { return dot(p - foot, axis); };
+    const vec3d side = ml::normalized(cross(axis, vec3d(1, 0, 0)));
+    const Status lined =
+        SpacerBridge::SetMargin(36, ml::vec3f(foot + axis * Edge + side * Wide))(design, Job::Silent());
+    ASSERT_TRUE(lined) << lined.error().text;
+    EXPECT_NEAR(above(vec3d(abutments::Middle(design.margins.at(36).points))), Edge, 0.01);
+    ASSERT_TRUE(SpacerBridge::SetSpacers(2, 2, 5)(design, Job::Silent()));
+    EXPECT_NEAR(above(vec3d(abutments::Middle(design.margins.at(36).points))), Edge, 0.01) << "it wanders";
 }
 
 TEST(ScanAbutments, AreGoneFromTheOtherJawsScan) {

@@ -276,7 +276,7 @@ TEST(Waxup, IsGluedOntoSpacersOverImplants) {
     };
     go(bench, {0, 1});
     Bench direct(Table(WaxedOnSpacers), static_cast<const SpacerBridgeDesign&>(bench.design()));
-    go(direct, {5});
+    go(direct, {4, 5});
     ASSERT_TRUE(ResetMerge()(direct.design(), Job::Silent()));
     go(direct, {6});
     EXPECT_TRUE(direct.design().Mesh(ScrewAccess, 46)) << "nobody gets at the screw";
