@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <span>
 
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/ml/parallel.h"
 
 using ml::vec3d;
@@ -20,7 +22,44 @@ double Smooth(double share) {
     return share * share * (3 - 2 * share);
 }
 
+/// Where a closed line around `middle` is passed in that direction, as seen along both.
+vec3d FindPlace(std::span<const vec3f> line, const vec3d& middle, const vec3d& ahead, const vec3d& beside) {
+    vec3d place = middle;
+    double farthest = 0;
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        const vec3d a = vec3d(line[i]) - middle, b = vec3d(line[(i + 1) % line.size()]) - middle;
+        const double from = dot(a, beside), to = dot(b, beside);
+        if ((from < 0) == (to < 0)) continue;
+        const vec3d p = a + (b - a) * (from / (from - to));
+        if (dot(p, ahead) > farthest) farthest = dot(p, ahead), place = middle + p;
+    }
+    return place;
+}
+
 }  // namespace
+
+std::array<xPolyDataPtr, 2> gingiva::MatchNecks(std::span<const vec3f> before, std::span<const vec3f> now,
+                                                const vec3d& up) {
+    constexpr int Rays = 32;
+    const vec3d out = normalized(up),
+                x = normalized(cross(std::abs(out.x) < .9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0), out)), y = cross(out, x);
+    std::vector<ml::triangle_ids> fan;
+    for (int i = 0; i < Rays; ++i) fan.push_back({Rays, i, (i + 1) % Rays});
+    std::array<xPolyDataPtr, 2> discs;
+    for (const auto& [line, disc] : {std::pair(before, &discs[0]), {now, &discs[1]}}) {
+        vec3d middle;
+        for (const vec3f& p : line) middle += vec3d(p) / static_cast<double>(line.size());
+        std::vector<vec3f> points;
+        for (int i = 0; i < Rays; ++i) {
+            const double turn = 2 * std::numbers::pi * i / Rays;
+            const vec3d ahead = x * std::cos(turn) + y * std::sin(turn);
+            points.emplace_back(FindPlace(line, middle, ahead, cross(out, ahead)));
+        }
+        points.emplace_back(middle);
+        *disc = MakeMesh(points, fan);
+    }
+    return discs;
+}
 
 void gingiva::FollowTeeth(xPolyData& gum, xPolyData* jaw, const std::vector<MovedTooth>& teeth) {
     struct Tooth {

@@ -27,9 +27,8 @@ struct DentureDesign : SetupDesign, TDentureParams {
     float flatPercentage = 80;
     int guidePlace = 0;  ///< of a denture guide: 1 and 2 for the first and the second of two jaws
     bool isImported = false;
-    teeth::ToothPose placed;               ///< of an imported one: from where it lay in the other program
-    ImportedFiles importedFiles;           ///< the first of two jaws has them
-    std::vector<ToothMarker> formerNecks;  ///< while teeth are changed: where the gum ended on them, a point each
+    teeth::ToothPose placed;      ///< of an imported one: from where it lay in the other program
+    ImportedFiles importedFiles;  ///< the first of two jaws has them
 
     static void Fields(auto&& field) {
         SetupDesign::Fields(field);
@@ -56,7 +55,6 @@ struct DentureDesign : SetupDesign, TDentureParams {
         field("Imported", &DentureDesign::isImported);
         field("JawTransform", &DentureDesign::placed);
         field("ImportedFilesMap", &DentureDesign::importedFiles);
-        field("ReplaceGingivalAttachments", &DentureDesign::formerNecks);
     }
 };
 

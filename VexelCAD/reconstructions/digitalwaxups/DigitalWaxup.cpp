@@ -169,13 +169,14 @@ Status NeedBase(SetupDesign& design, Job& job) {
 /// Where the teeth stood when they were joined, while the user places them once more.
 constexpr Role Stood{"JoinedToothId", TCADObjectType::Generic, "Tooth"};
 
-Status KeepPlaces(SetupDesign& design, Job&) {
+Status KeepPlaces(SetupDesign& design, Job& job) {
     for (const auto& [part, mesh] : std::map(design.meshes))
         if (part.first == Body) design.meshes[{Stood, part.second}] = mesh;
-    return {};
+    return RememberNecks(design, job);
 }
 
 Status ForgetPlaces(SetupDesign& design, Job&) {
+    design.formerNecks.clear();
     std::erase_if(design.meshes, [](const auto& own) { return own.first.first == Stood; });
     return {};
 }
@@ -183,8 +184,9 @@ Status ForgetPlaces(SetupDesign& design, Job&) {
 /// What became of the teeth since they were joined.
 struct Changes {
     std::vector<gingiva::MovedTooth> moved;
-    bool fresh = false, gone = false;  ///< others are there now, or some aren't any more
-    bool None() const { return moved.empty() && !fresh && !gone; }
+    std::vector<int> replaced;         ///< by others
+    bool fresh = false, gone = false;  ///< there are more now, or some aren't there any more
+    bool None() const { return moved.empty() && replaced.empty() && !fresh && !gone; }
 };
 
 /// Nothing where they hadn't been joined.
@@ -200,13 +202,13 @@ std::optional<Changes> FindChanges(const SetupDesign& design) {
             continue;
         }
         ++kept;
-        if (!std::ranges::equal(now->Triangles(), mesh->Triangles()))
-            changes.fresh = true;
+        if (IsReplaced(design, Stood, part.second))
+            changes.replaced.push_back(part.second);
         else if (!std::ranges::equal(now->Points(), mesh->Points()))
             changes.moved.emplace_back(mesh.get(), now);
     }
     if (stood == 0) return {};
-    changes.fresh |= kept != TeethOf(design).size();
+    changes.fresh = kept != TeethOf(design).size();
     return changes;
 }
 
@@ -227,19 +229,35 @@ Status NeedJoined(SetupDesign& design, Job& job) {
     return agreed ? JoinTeeth(design, job) : agreed;
 }
 
+/// The gum that is there goes with its teeth, and reaches from the necks of old ones to those of their successors.
+void LetGumFollow(SetupDesign& design, const Changes& changes) {
+    std::vector<gingiva::MovedTooth> moved = changes.moved;
+    std::vector<std::array<xPolyDataPtr, 2>> necks;
+    for (const NeckLine& now : FindNeckLines(design)) {
+        if (!std::ranges::count(changes.replaced, now.tooth)) continue;
+        std::vector<ml::vec3f> before;
+        for (const ToothMarker& place : design.formerNecks)
+            if (place.tooth == now.tooth) before.push_back(place.place);
+        if (before.empty() || now.points.empty()) continue;
+        const auto& [from, to] = necks.emplace_back(gingiva::MatchNecks(before, now.points, now.stands.z));
+        moved.emplace_back(from.get(), to.get());
+    }
+    if (moved.empty()) return;
+    const bool isShaped = PrintOf(*design.Mesh(DentureBase)) != design.grown;
+    xPolyDataPtr gum = MakePolyData();
+    gum->DeepCopy(design.Mesh(DentureBase));
+    gingiva::FollowTeeth(*gum, design.Mesh(Roles::BlockoutSurface), moved);
+    if (!isShaped) design.grown = PrintOf(*gum);
+    design.Set(DentureBase, 0, std::move(gum));
+}
+
 /// The gum that is there rises to the necks as they are now. Once it has done that it goes with its teeth, and stays
 /// where one was taken out; only for new ones it has to grow anew.
 Status AttachGum(SetupDesign& design, Job& job) {
     if (!design.Mesh(DentureBase)) return {};
     const auto changes = FindChanges(design);
     if (changes && !changes->fresh && design.Mesh(Roles::BlockoutSurface)) {
-        if (changes->moved.empty()) return {};
-        const bool isShaped = PrintOf(*design.Mesh(DentureBase)) != design.grown;
-        xPolyDataPtr gum = MakePolyData();
-        gum->DeepCopy(design.Mesh(DentureBase));
-        gingiva::FollowTeeth(*gum, design.Mesh(Roles::BlockoutSurface), changes->moved);
-        if (!isShaped) design.grown = PrintOf(*gum);
-        design.Set(DentureBase, 0, std::move(gum));
+        LetGumFollow(design, *changes);
         return {};
     }
     if (changes)
@@ -342,6 +360,8 @@ Workflow<SetupDesign> DigitalWaxup::MakeTable(int type, const char* element, con
             .next(0, Modelation, QT_TR_NOOP("Modelation"), {AttachGum, NeedJoined, ForgetPlaces})
             .next(1, GingivaBase, QT_TR_NOOP("Gingiva"), {::Blockout::Need<SetupDesign>})
                 .when([](const SetupDesign& design) { return !design.Mesh(DentureBase); })
+            .next(2, Modelation, QT_TR_NOOP("Existing Gingival Attachments"), {KeepNecks(Stood), AttachGum, NeedJoined, ForgetPlaces})
+                .when([](const SetupDesign& design) { return design.Mesh(DentureBase) && HasReplaced(Stood)(design); })
         .step(GingivaBase, QT_TR_NOOP("Gingiva Base"), "GingivaBase").makes({DentureBase})
             .shows({{Roles::BlockoutSurface, 1}, {Body, 0.5}, {DentureBase, 1}})
             .next(0, InsertDirection, QT_TR_NOOP("Next Step"), {NeedBase})

@@ -338,6 +338,34 @@ Act<SetupDesign> SetupWorkflow::SetNeckLines(int jaw, std::map<int, std::vector<
     };
 }
 
+bool SetupWorkflow::IsReplaced(const SetupDesign& design, const Role& before, int tooth) {
+    xPolyData *const old = design.Mesh(before, tooth), *const now = design.Mesh(Body, tooth);
+    return old && now && !std::ranges::equal(old->Triangles(), now->Triangles());
+}
+
+std::function<bool(const SetupDesign&)> SetupWorkflow::HasReplaced(const Role& before) {
+    return [before](const SetupDesign& design) {
+        return std::ranges::any_of(design.teeth,
+                                   [&](const auto& tooth) { return IsReplaced(design, before, tooth.first); });
+    };
+}
+
+Status SetupWorkflow::RememberNecks(SetupDesign& design, Job&) {
+    design.formerNecks.clear();
+    for (const NeckLine& line : FindNeckLines(design))
+        for (const ml::vec3f& p : line.points) design.formerNecks.push_back({line.tooth, p});
+    return {};
+}
+
+Act<SetupDesign> SetupWorkflow::KeepNecks(const Role& before) {
+    return [before](SetupDesign& design, Job& job) -> Status {
+        std::map<int, std::vector<ml::vec3f>> lines;
+        for (const ToothMarker& place : design.formerNecks)
+            if (IsReplaced(design, before, place.tooth)) lines[place.tooth].push_back(place.place);
+        return SetNeckLines(design.jaw, std::move(lines))(design, job);
+    };
+}
+
 void ToothSources::Write(QDomDocument& document, QDomElement& parent, const char* name) const {
     QStringList all;
     for (const auto& [tooth, library] : *this) all << QString("%1=%2").arg(tooth).arg(library);

@@ -20,13 +20,14 @@ struct SetupDesign : Design, TeethMarks {
     TBlockoutParams blockout;  ///< in workflows that have the step
     TGingivaParams gingiva;    ///< the same
     ToothSources sources;
-    std::vector<teeth::NeckPlace> necks;  ///< as they were drawn
-    std::vector<ToothMarker> directions;  ///< in which teeth come off, where the user chose them
-    ml::vec3d mirrorPlace, mirrorNormal;  ///< across which a library gets its other side; the normal leads there
-    int joined = 0;                       ///< tells the merged teeth of a mock-up as they were made
-    int grown = 0;                        ///< and the gum around them
-    QString remarks;                      ///< what didn't become as it was asked for, a line each
-    teeth::ToothPose mandible;            ///< where a diagnosis of the jaw joint has brought it, from the first bite
+    std::vector<teeth::NeckPlace> necks;   ///< as they were drawn
+    std::vector<ToothMarker> formerNecks;  ///< where the gum ended on them, while they are changed
+    std::vector<ToothMarker> directions;   ///< in which teeth come off, where the user chose them
+    ml::vec3d mirrorPlace, mirrorNormal;   ///< across which a library gets its other side; the normal leads there
+    int joined = 0;                        ///< tells the merged teeth of a mock-up as they were made
+    int grown = 0;                         ///< and the gum around them
+    QString remarks;                       ///< what didn't become as it was asked for, a line each
+    teeth::ToothPose mandible;             ///< where a diagnosis of the jaw joint has brought it, from the first bite
 
     /// Reference planes and lines are counted.
     QString PlaceOf(const Part& part) const;
@@ -42,6 +43,7 @@ struct SetupDesign : Design, TeethMarks {
         field("LandmarkControlPoints", &SetupDesign::guides);
         field("ToothLibraries", &SetupDesign::sources);
         field("GingivalAttachments", &SetupDesign::necks);
+        field("ReplaceGingivalAttachments", &SetupDesign::formerNecks);
         field("InsertDirections", &SetupDesign::directions);
         field("MirrorPlace", &SetupDesign::mirrorPlace);
         field("MirrorNormal", &SetupDesign::mirrorNormal);
@@ -106,6 +108,14 @@ struct NeckLine {
 };
 std::vector<NeckLine> FindNeckLines(const SetupDesign& design);
 Act<SetupDesign> SetNeckLines(int jaw, std::map<int, std::vector<ml::vec3f>> lines);
+
+// While teeth with gum around them are changed. `before`: the role that has them as they stood.
+/// Whether another tooth stands in its place.
+bool IsReplaced(const SetupDesign& design, const Role& before, int tooth);
+std::function<bool(const SetupDesign&)> HasReplaced(const Role& before);
+Status RememberNecks(SetupDesign& design, Job& job);
+/// Their gum ends on the new teeth where it ended on the old ones.
+Act<SetupDesign> KeepNecks(const Role& before);
 
 /// Parts the teeth of both jaws where they cut into each other. `jaws`: all that there are. `cut` gets their names.
 Act<SetupDesign> CutOcclusion(const std::vector<SetupDesign>& jaws, float offset, float roundness,

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
@@ -73,15 +74,18 @@ TEST(DigitalWaxup, GivesItsHostOneBodyWithGumThatEndsAtTheNecks) {
         }
         ASSERT_TRUE(workflow.Change("Contours", {DigitalWaxup::SetGingiva(side, params)}));
         ASSERT_TRUE(next(0) && next(0) && next(0));
-        const SetupDesign design = workflow.TakeJaw(side);
-        ASSERT_TRUE(design.Mesh(DigitalWaxup::DentureBase));
-        const auto gum = design.Mesh(DigitalWaxup::DentureBase)->polygon_tree();
-        int met = 0, missed = 0;
-        for (const SetupWorkflow::NeckLine& neck : SetupWorkflow::FindNeckLines(design))
-            for (const vec3f& p : neck.points)
-                if (!surface->first_hit({vec3d(p), up}, 0, 10))  // the others lie in the jaw
-                    ++(gum->closest(p, 0.35f * 0.35f) ? met : missed);
-        EXPECT_GE(met, 10 * missed) << missed;
+        const auto reachesNecks = [&] {
+            const SetupDesign design = workflow.TakeJaw(side);
+            const auto gum = design.Mesh(DigitalWaxup::DentureBase)->polygon_tree();
+            int met = 0, missed = 0;
+            for (const SetupWorkflow::NeckLine& neck : SetupWorkflow::FindNeckLines(design))
+                for (const vec3f& p : neck.points)
+                    if (!surface->first_hit({vec3d(p), up}, 0, 10))  // the others lie in the jaw
+                        ++(gum->closest(p, 0.35f * 0.35f) ? met : missed);
+            EXPECT_GE(met, 10 * missed) << missed;
+        };
+        ASSERT_TRUE(workflow.TakeJaw(side).Mesh(DigitalWaxup::DentureBase));
+        reachesNecks();
 
         // Placing the teeth once more keeps what the hand has shaped since, and the gum goes with them.
         const std::set<Role> shaped{DigitalWaxup::Merged, DigitalWaxup::DentureBase};
@@ -112,6 +116,23 @@ TEST(DigitalWaxup, GivesItsHostOneBodyWithGumThatEndsAtTheNecks) {
         EXPECT_NE(look().first, shapes.first);
         EXPECT_NE(look().second, shapes.second);
         EXPECT_NE(asked, "") << "what was shaped is lost without a word";
+
+        // Another tooth in its place gets the gum of the old one.
+        const Act<SetupDesign> replace = [&](SetupDesign& design, Job&) -> Status {
+            for (const auto& [part, mesh] : std::map(design.meshes)) {
+                if (!(part.first == SetupWorkflow::Body)) continue;
+                std::vector<vec3f> points(mesh->Points().begin(), mesh->Points().end());
+                for (vec3f& p : points) p += vec3f(up * 0.8);
+                std::vector<ml::triangle_ids> turned(mesh->Triangles().begin(), mesh->Triangles().end());
+                std::ranges::reverse(turned);
+                design.Set(part.first, part.second, MakeMesh(points, turned));
+            }
+            return {};
+        };
+        const int triangles = workflow.TakeJaw(side).Mesh(DigitalWaxup::DentureBase)->GetNumberOfPolys();
+        ASSERT_TRUE(next(PlaceAnew) && workflow.Change("Replace", {replace}) && next(0));
+        EXPECT_EQ(workflow.TakeJaw(side).Mesh(DigitalWaxup::DentureBase)->GetNumberOfPolys(), triangles);
+        reachesNecks();
         xReconstruction::Ask = {};
 
         ASSERT_TRUE(next(0));
