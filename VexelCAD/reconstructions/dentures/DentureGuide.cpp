@@ -64,8 +64,9 @@ Act<DentureDesign> TakeJoined(bool other) {
             return Fail(Failure::Kind::BadInput, QObject::tr("Connectors have to be defined first.").toStdString());
         constexpr float Least = 0.01f;
         if (Status free = KeepFree(splint, design.Mesh(Anatomy), Least, job); !free) return free;
-        if (Status free = KeepFree(base, design.Mesh(Roles::BlockoutSurface), design.Offset + Least, job); !free)
-            return free;
+        for (MeshPtr* const body : {&splint, &base})  // behind the last teeth the splint may reach the gum
+            if (Status free = KeepFree(*body, design.Mesh(Roles::BlockoutSurface), design.Offset + Least, job); !free)
+                return free;
         for (const auto& [part, tooth] : std::map(design.meshes))
             if (part.first == DentureWorkflow::Tooth)
                 if (Status free = KeepFree(base, tooth.get(), design.TeethOffset, job); !free) return free;

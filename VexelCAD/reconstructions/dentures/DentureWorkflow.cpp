@@ -6,6 +6,7 @@
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/library/crowns/xCrownRootDeformation.h"
 #include "VexelCAD/library/curves/meshes/ExtractCurves.h"
+#include "VexelCAD/library/curves/points/DropLoops.h"
 #include "VexelCAD/library/dentures/BeyondScan.h"
 #include "VexelCAD/library/dentures/ClosePockets.h"
 #include "VexelCAD/library/dentures/FollowTeeth.h"
@@ -128,6 +129,7 @@ Status Propose(DentureDesign& design, OutlineNeeds needs, Job& job, bool onTeeth
         }
         design.contour.push_back(ground->closest(ml::vec3f(p)).point);
     }
+    DropLoops(design.contour, needs.Up);  // where it was led back from a torn border
     return {};
 }
 
@@ -176,37 +178,15 @@ bool AreTeethChanged(const DentureDesign& design) {
     return std::ranges::any_of(design.meshes, [](const auto& one) { return one.first.first == Before; });
 }
 
-Status RememberTeeth(DentureDesign& design, Job&) {
+Status RememberTeeth(DentureDesign& design, Job& job) {
     for (const auto& [part, mesh] : std::map(design.meshes))
         if (part.first == Body) design.meshes[{Before, part.second}] = mesh;
-    design.formerNecks.clear();
-    for (const SetupWorkflow::NeckLine& line : SetupWorkflow::FindNeckLines(design))
-        for (const ml::vec3f& p : line.points) design.formerNecks.push_back({line.tooth, p});
-    return {};
+    return SetupWorkflow::RememberNecks(design, job);
 }
 
 /// Only moved, since its gum was made.
 bool IsSameTooth(const DentureDesign& design, int tooth) {
-    xPolyData *const before = design.Mesh(Before, tooth), *const now = design.Mesh(Body, tooth);
-    return before && now && before->Points().size() == now->Points().size() &&
-           before->Triangles().size() == now->Triangles().size();
-}
-
-/// Another tooth in its place.
-bool IsReplaced(const DentureDesign& design, int tooth) {
-    return design.Mesh(Before, tooth) && design.Mesh(Body, tooth) && !IsSameTooth(design, tooth);
-}
-
-bool HasReplacedTeeth(const DentureDesign& design) {
-    return std::ranges::any_of(MockupWorkflow::TeethOf(design), [&](int tooth) { return IsReplaced(design, tooth); });
-}
-
-/// On teeth of another library, too.
-Status KeepNecks(DentureDesign& design, Job& job) {
-    std::map<int, std::vector<ml::vec3f>> lines;
-    for (const ToothMarker& place : design.formerNecks)
-        if (IsReplaced(design, place.tooth)) lines[place.tooth].push_back(place.place);
-    return SetupWorkflow::SetNeckLines(design.jaw, std::move(lines))(design, job);
+    return design.Mesh(Before, tooth) && design.Mesh(Body, tooth) && !SetupWorkflow::IsReplaced(design, Before, tooth);
 }
 
 /// As the tooth has turned.
@@ -616,7 +596,8 @@ const Workflow<DentureDesign> DentureWorkflow::Table = WithEnd(
             .next(0, InsertDirection, QT_TR_NOOP("Next Step"), {NeedBase, TeethConnectors::FindDirections})
         .step(InsertDirection, QT_TR_NOOP("Teeth Insert Direction"), "TeethLibraryInsertDirections").shows({{Plate, 1}, {Body, 1}})
             .next(0, GingivalAttachments, QT_TR_NOOP("Next Step"))
-            .next(12, GingivalAttachments, QT_TR_NOOP("Existing Gingival Attachments"), {KeepNecks}).when(HasReplacedTeeth)
+            .next(12, GingivalAttachments, QT_TR_NOOP("Existing Gingival Attachments"), {SetupWorkflow::KeepNecks(Before)})
+                .when(SetupWorkflow::HasReplaced(Before))
         .step(GingivalAttachments, QT_TR_NOOP("Gingival Attachment"), "TeethLibraryGingivalAttachments").shows({{Plate, 1}, {Body, 1}})
             .next(0, Gingiva, QT_TR_NOOP("Next Step"), {AttachGingiva}).when(std::not_fn(AreTeethChanged))
             .next(1, Gingiva, QT_TR_NOOP("Apply Changes"), {AttachGingiva}).when(AreTeethChanged)

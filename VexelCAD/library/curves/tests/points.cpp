@@ -1,5 +1,6 @@
 #include "VexelCAD/library/curves/points/ClosestOnPolyLine.h"
 #include "VexelCAD/library/curves/points/ClosestPoints.h"
+#include "VexelCAD/library/curves/points/DropLoops.h"
 #include "VexelCAD/library/curves/points/PointStatistics.h"
 #include "VexelCAD/library/curves/points/PointsAlongAxis.h"
 #include "VexelCAD/library/curves/points/PrincipalAxes.h"
@@ -135,4 +136,16 @@ TEST(PointsAlongAxis, SortsEachSideOfThePlane) {
     OrderedIdsOfPointsAlongOriginAndAxis(origin, axis, points, behind, ahead);
     EXPECT_THAT(ahead, ElementsAre(Pair(2, 2), Pair(0, 3)));
     EXPECT_THAT(behind, ElementsAre(Pair(3, 0), Pair(1, -1), Pair(4, -4)));
+}
+
+TEST(DropLoops, TakesSmallOnesOffALine) {
+    std::vector<vec3f> line;
+    for (int i = 0; i < 40; ++i) line.emplace_back(10 * std::cos(i * M_PI / 20), 10 * std::sin(i * M_PI / 20), i % 3);
+    const std::vector<vec3f> whole = line;
+    DropLoops(line, {0, 0, 1});
+    EXPECT_EQ(line, whole);
+    line.insert(line.begin() + 11, {{3, 12, 0}, {3, 14, 0}, {-3, 14, 0}, {-3, 12, 0}, {2, 9.9f, 0}});
+    DropLoops(line, {0, 0, 1});
+    EXPECT_LT(line.size(), 45);
+    for (const vec3f& p : line) EXPECT_LT(std::hypot(p.x, p.y), 10.1);
 }
