@@ -124,7 +124,8 @@ std::vector<vec3d> RidgeOf(const TryInDesign& design) {
 std::vector<vec3d> TopOf(const TryInDesign& design) {
     std::vector<vec3d> top = RidgeOf(design);
     const Plane plane = FindPlane(design);
-    for (vec3d& p : top) p = p + design.up * (dot(plane.place - p, plane.up) / dot(design.up, plane.up));
+    const vec3d axis = AxisOf(design);
+    for (vec3d& p : top) p = p + axis * (dot(plane.place - p, plane.up) / dot(axis, plane.up));
     return top;
 }
 
@@ -156,7 +157,7 @@ std::pair<xPolyDataPtr, std::vector<ml::vec3f>> MakeMolars(const vec3d& end, con
 }
 
 dentures::WallPlan PlanWall(const TryInDesign& design, const std::vector<vec3d>& ridge, const Plane& plane) {
-    return {design.Mesh(Plate), ridge, design.up, plane.place, plane.up, design.bottomOffset};
+    return {design.Mesh(Plate), ridge, AxisOf(design), plane.place, plane.up, design.bottomOffset};
 }
 
 /// They lie one after the other in the design.
@@ -182,7 +183,7 @@ Status MakeWall(TryInDesign& design, Job&) {
 Status StandMolars(TryInDesign& design, Job& job) {
     const std::vector<vec3d> ridge = RidgeOf(design);
     const Plane plane = FindPlane(design);
-    const vec3d up = normalized(design.up);
+    const vec3d up = AxisOf(design);
     const bool upper = design.jaw == xDocument::Maxilla;
     std::map<int, std::vector<ml::vec3f>> necks;
     for (const auto& [tooth, end, ahead] :
@@ -220,10 +221,10 @@ Status StandOnWall(TryInDesign& design, Job& job) {
     }
     SetupDesign stand = design;  // nothing but the plane tells how high they stand
     stand.meshes.clear();
+    const vec3d axis = AxisOf(design);
     for (ToothMarker& marker : stand.markers) {
         const vec3d place(marker.place);
-        marker.place =
-            ml::vec3f(place + design.up * (dot(plane.place - place, plane.up) / dot(design.up, plane.up) + Lift));
+        marker.place = ml::vec3f(place + axis * (dot(plane.place - place, plane.up) / dot(axis, plane.up) + Lift));
     }
     if (const Status stood = SetupWorkflow::PlaceTeeth(front)(stand, job); !stood) return stood;
     for (const auto& [part, mesh] : stand.meshes) design.meshes[part] = mesh;
@@ -328,11 +329,28 @@ bool& TryInGuide::BeginsWithPlacement() {
     return begins;
 }
 
-std::optional<float> TryInGuide::WallHeight(const TryInDesign& design) {
+vec3d TryInGuide::AxisOf(const TryInDesign& design) {
+    return normalized(length(design.wallAxis) > 0 ? design.wallAxis : design.up);
+}
+
+Act<TryInDesign> TryInGuide::TurnAxis(int jaw, const vec3d& axis) {
+    return [=](TryInDesign& design, Job& job) -> Status {
+        if (design.jaw != jaw) return {};
+        constexpr double Steepest = 0.7;  // 45 degrees from the way out of the gum
+        if (dot(normalized(axis), normalized(design.up)) < Steepest)
+            return Fail(Failure::Kind::BadInput, Tr("The wall would lie down. Turn its axis less."));
+        design.wallAxis = normalized(axis);
+        design.wallCurves.clear();
+        return MakeWall(design, job);
+    };
+}
+
+std::optional<std::array<vec3d, 2>> TryInGuide::WallHeight(const TryInDesign& design) {
     if (!design.Mesh(Wall) || !design.Mesh(OtherJaw)) return {};
     const std::vector<vec3d> ridge = RidgeOf(design);
     const Plane plane = FindPlane(design);
-    return static_cast<float>(std::abs(dot(plane.place - ridge[ridge.size() / 2], plane.up)));
+    const vec3d& front = ridge[ridge.size() / 2];
+    return std::array{front, front + plane.up * dot(plane.place - front, plane.up)};
 }
 
 Act<TryInDesign> TryInGuide::ShapeWalls(float bottomOffset, float planeShift) {
@@ -368,7 +386,7 @@ Act<TryInDesign> TryInGuide::MoveWallCurves(int jaw, const std::vector<std::vect
         if (design.jaw != jaw) return {};
         design.wallCurves.clear();
         dentures::WallCurves kept = curves;
-        dentures::KeepOnPlate(kept, design.up);
+        dentures::KeepOnPlate(kept, AxisOf(design));
         for (const auto& curve : kept) design.wallCurves.insert(design.wallCurves.end(), curve.begin(), curve.end());
         return MakeWall(design, job);
     };
@@ -389,6 +407,7 @@ Act<TryInDesign> TryInGuide::MoveJaw(int jaw, const teeth::ToothPose& way) {
         static_cast<DentureDesign&>(design) = DentureFiles::Moved(design, way);
         for (auto* const places : {&design.turnedPlane, &design.wallCurves})
             for (ml::vec3f& p : *places) p = ml::vec3f(way(vec3d(p)));
+        design.wallAxis = way.Turn(design.wallAxis);
         design.placed = way * design.placed;
         return {};
     };

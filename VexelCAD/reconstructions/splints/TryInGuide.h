@@ -16,6 +16,7 @@ struct TryInDesign : DentureDesign, TTryInLandmarks {
     float planeShift = 0;       ///< of the plane in which both walls end, towards the upper jaw
     /// That plane as the user has turned it: its middle, and a place above that. Empty: half way between the ridges.
     std::vector<ml::vec3f> turnedPlane;
+    ml::vec3d wallAxis;  ///< along which the wall rises, where the user has turned it; without a length: out of the gum
     /// By which the user has shaped the wall, one after the other. Empty: as the values above have it.
     std::vector<ml::vec3f> wallCurves;
     TStrips strips;
@@ -29,6 +30,7 @@ struct TryInDesign : DentureDesign, TTryInLandmarks {
         field("BottomOffset", &TryInDesign::bottomOffset);
         field("PlaneShift", &TryInDesign::planeShift);
         field("PlanePoints", &TryInDesign::turnedPlane);
+        field("Axis", &TryInDesign::wallAxis);
         field("WallCurves", &TryInDesign::wallCurves);
         field("LandmarksDiameter", &TryInDesign::Diameter);
         field("LandmarksRoundness", &TryInDesign::Roundness);
@@ -72,8 +74,11 @@ inline constexpr Role Strip{"StripIds", TCADObjectType::Generic, "Strip"};
 
 extern const Workflow<TryInDesign> Table;
 
-/// From the top of the jaw's wall to its ridge, in mm. Nothing before the landmarks are placed.
-std::optional<float> WallHeight(const TryInDesign& design);
+/// From the jaw's ridge straight to the plane in which its wall ends. Nothing before the landmarks are placed.
+std::optional<std::array<ml::vec3d, 2>> WallHeight(const TryInDesign& design);
+ml::vec3d AxisOf(const TryInDesign& design);
+/// The jaw's wall rises along another way.
+Act<TryInDesign> TurnAxis(int jaw, const ml::vec3d& axis);
 /// The same for both jaws, so that their walls still meet.
 Act<TryInDesign> ShapeWalls(float bottomOffset, float planeShift);
 /// So that they end where the user has moved their plane to, which is given as a mesh. `jaw`: the only one that is

@@ -10,7 +10,10 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/splints/TryInGuide.h"
 #include "VexelCAD/tools/abutments/RingHandles.h"
+#include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
+#include "VexelCAD/tools/base/ArrowShape.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/base/ToolLabels.h"
 #include "VexelCAD/tools/base/xMeshLabelTransformWidget.h"
 #include "VexelView/cad/splints/LandmarksPanel.h"
 #include "VexelView/cad/splints/ScansPanel.h"
@@ -41,13 +44,31 @@ public:
         m_handles.OnTransformEnd = [this] {
             if (Moved) Moved(m_way);
         };
-        m_parts.Add(m_handles);
+        m_parts.Add(m_handles, m_lines, m_texts);
         SetHint(object->GetType() == WallPlane.type
                     ? QObject::tr("Rings turn the plane in which the walls end, and cones move it. Drag the "
-                                  "curves of a wall to shape it.")
+                                  "curves of a wall to shape it, and the arrow to let it rise another way.")
                     : QObject::tr("Rings turn the jaw with its wall, and cones move it."));
     }
     std::function<void(const teeth::ToothPose& way)> Moved;
+    /// An arrow on what the wall stands on.
+    void AddAxis(xMeshLabel* base, const ml::vec3d& axis, std::function<void(const ml::vec3d& axis)> turned) {
+        auto* const arrow = m_parts.Own(std::make_unique<xVolumeUndercutWidget>(base));
+        arrow->SetDirection(axis);
+        arrow->Dragged = [arrow, turned = std::move(turned)] { turned(arrow->GetDirection()); };
+    }
+    void ShowHeights(const std::vector<std::array<ml::vec3d, 2>>& heights) {
+        std::vector<ToolLabels::Label> texts;
+        for (const auto& [from, to] : heights) {
+            const ml::vec3d middle = (from + to) / 2.;
+            for (const ml::vec3d& end : {from, to})
+                shapes::SetArrow(m_arrows.emplace_back(vtkSmartPointer<vtkPolyData>::New()), middle, end,
+                                 {.start = shapes::TStartEndShape::Nothing, .unit = 0.15});
+            texts.push_back({QString::number(distance(from, to), 'f', 2) + " mm", middle});
+        }
+        for (const auto& arrow : m_arrows) m_lines.Add(arrow, xGlobalSettings::AnnotationColor);
+        m_texts.Show(texts);
+    }
     /// The first curve stays.
     void AddCurves(const abutments::Rings& curves, const ml::vec3f& up,
                    std::function<void(const abutments::Rings&)> shaped) {
@@ -63,6 +84,9 @@ public:
 private:
     xMeshLabelTransformWidget m_handles;
     teeth::ToothPose m_way;  ///< of the last drag
+    std::vector<vtkSmartPointer<vtkPolyData>> m_arrows;
+    ToolActors m_lines{TRenderingLayer::Overlay};
+    ToolLabels m_texts;
 };
 
 /// The mandible first.
@@ -133,7 +157,8 @@ void WallPanel::ShowHeights() {
     const auto jaws = JawsOf(m_workflow);
     for (const TryInDesign& design : jaws)
         if (const auto height = WallHeight(design))
-            heights << xDocument::GetBoneType(design.jaw) + ": " + QString::number(*height, 'f', 2) + " mm";
+            heights << xDocument::GetBoneType(design.jaw) + ": " +
+                           QString::number(distance(height->front(), height->back()), 'f', 2) + " mm";
     constexpr float Seen = 0.1f;
     if (const float gap = jaws.size() == 2 ? FindGap(jaws[0], jaws[1]) : 0; gap > Seen)
         heights << tr("The walls don't meet: they are up to %1 mm apart. \"%2\" brings the lower jaw to the upper one.")
@@ -161,14 +186,23 @@ void WallPanel::OfferHandles() {
         tool->Moved = [this, moves](const teeth::ToothPose& way) {
             dispatch([this, moves, way] { moves ? TakeMove(way) : TakePlane(); });
         };
+    std::vector<std::array<ml::vec3d, 2>> heights;
+    for (const TryInDesign& design : JawsOf(m_workflow))
+        if (const auto height = WallHeight(design)) heights.push_back(*height);
+    if (auto* const tool = FindStepTool<xReferenceWallWidget>()) tool->ShowHeights(heights);
     if (moves) return;
-    for (const auto& one : m_workflow.xReconstruction::Take()) {
-        const auto& design = static_cast<const TryInDesign&>(*one);
+    for (const TryInDesign& design : JawsOf(m_workflow)) {
         auto* const tool = FindStepTool<xReferenceWallWidget>();
-        if (const auto curves = FindWallCurves(design); tool && curves)
-            tool->AddCurves(*curves, ml::vec3f(design.up), [this, jaw = design.jaw](const abutments::Rings& moved) {
-                dispatch([=, this] { Change(MoveWallCurves(jaw, moved)); });
+        xMeshLabel* const base = m_workflow.Find({DentureWorkflow::Plate, 0}, design.jaw);
+        if (tool && base && design.jaw == m_jaw)
+            tool->AddAxis(base, AxisOf(design), [this, jaw = m_jaw](const ml::vec3d& axis) {
+                dispatch([=, this] { Change(TurnAxis(jaw, axis)); });
             });
+        if (const auto curves = FindWallCurves(design); tool && curves)
+            tool->AddCurves(*curves, ml::vec3f(AxisOf(design)),
+                            [this, jaw = design.jaw](const abutments::Rings& moved) {
+                                dispatch([=, this] { Change(MoveWallCurves(jaw, moved)); });
+                            });
     }
     xDocument::GetDocumentState()->SceneRepaint();
 }
