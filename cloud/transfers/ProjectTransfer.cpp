@@ -1,5 +1,6 @@
 #include "cloud/transfers/ProjectTransfer.h"
 
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
 #include <QJsonDocument>
@@ -128,13 +129,30 @@ Status UploadFile(ssc::Client& client, KnownVersions& versions, const CloudStudy
     return Send(client, versions, study, {{}, QFileInfo(path).fileName(), type, path, {}, {{}, {{}, content}}}, job);
 }
 
-Status UploadDesign(ssc::Client& client, KnownVersions& versions, const CloudStudy& study, const QString& mesh,
+QStringList MeshesOf(const QString& design) {
+    if (!QFileInfo(design).isDir()) return {design};
+    QStringList meshes;
+    for (const QFileInfo& mesh : QDir(design).entryInfoList(QDir::Files, QDir::Name)) meshes << mesh.filePath();
+    return meshes;
+}
+
+Status UploadDesign(ssc::Client& client, KnownVersions& versions, const CloudStudy& study, const QString& design,
                     Job& job) {
-    const QString content = HashOf(mesh), name = CloudFileName(QFileInfo(mesh).completeBaseName());
+    const QString name = CloudFileName(QFileInfo(design).completeBaseName());
+    QStringList content;
+    std::vector<std::string> meshes;
+    for (const QString& mesh : MeshesOf(design)) {
+        content << HashOf(mesh);
+        meshes.push_back(mesh.toStdString());
+    }
     const QTemporaryDir packed;
     const QString archive = packed.filePath("design.zip");
-    if (Status done = Zip({mesh.toStdString()}, archive, job); !done) return done;
-    return Send(client, versions, study, {{}, name, "project_reconstruction", archive, {}, {{}, {{}, content}}}, job);
+    if (Status done = Zip(meshes, archive, job); !done) return done;
+    const QString all =
+        content.size() == 1
+            ? content.front()
+            : QCryptographicHash::hash(content.join(' ').toLatin1(), QCryptographicHash::Sha256).toHex();
+    return Send(client, versions, study, {{}, name, "project_reconstruction", archive, {}, {{}, {{}, all}}}, job);
 }
 
 namespace {

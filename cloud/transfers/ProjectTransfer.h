@@ -33,9 +33,11 @@ constexpr char thumbnailEnd[] = ".thumb";
 /// The same for a picture, a document, a mesh or its picture: "image", "document", "stl" or "thumb".
 Status UploadFile(ssc::Client& client, KnownVersions& versions, const CloudStudy& study, const QString& path,
                   const QString& type, Job& job);
-/// One design's mesh, packed, for a production centre.
-Status UploadDesign(ssc::Client& client, KnownVersions& versions, const CloudStudy& study, const QString& mesh,
+/// One design's mesh or a folder of its meshes, packed, for a production centre.
+Status UploadDesign(ssc::Client& client, KnownVersions& versions, const CloudStudy& study, const QString& design,
                     Job& job);
+/// The files that it consists of.
+QStringList MeshesOf(const QString& design);
 /// The images of a series, in one archive of that name.
 Status UploadSeries(ssc::Client& client, KnownVersions& versions, const CloudStudy& study, const QString& folder,
                     Job& job);

@@ -20,9 +20,10 @@ struct ProductionOrders {
     struct Order {
         QString folder, project;
         QString title;   ///< of the preview
-        QString design;  ///< a mesh file of the project that is sent alone; empty: all that the project holds
+        QString design;  ///< a mesh file, or a folder of such, that is sent alone; empty: all that the project holds
     };
-    /// Shows what would be sent, orders it if the user agrees, and tells the user how that went. Null where nothing can be ordered.
+    /// Shows what would be sent, orders it if the user agrees, and tells the user how that went. Null where nothing can
+    /// be ordered.
     std::function<void(const Order& order)> begin;
 
     static ProductionOrders& installed();

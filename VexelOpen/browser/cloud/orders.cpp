@@ -80,10 +80,10 @@ static QJsonObject PageOf(const ssc::PrescriptionOrder& order) {
 static bool Preview(const ProductionOrders::Order& order, const QString& patient, QWidget* front) {
     const bool isProject = order.design.isEmpty();
     const QStringList files =
-        isProject ? ProjectFilesToSend(QDir::cleanPath(order.folder), order.project) : QStringList(order.design);
+        isProject ? ProjectFilesToSend(QDir::cleanPath(order.folder), order.project) : MeshesOf(order.design);
     const auto picture = RunWithProgress(BrowserCloud::tr("Load Production Metadata"), [&](Job&) -> Result<QImage> {
         return isProject ? ProjectLoader::getProjectPreviewImage(order.folder, order.project)
-                         : MeshThumbnail(order.design);
+                         : MeshThumbnail(MeshesOf(order.design).front());
     });
     return picture && OrderPreview{order.title, patient, files, *picture}.Confirm(front);
 }

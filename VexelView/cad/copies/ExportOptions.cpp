@@ -43,7 +43,11 @@ QWidget* MakePanel(xReconstruction& copy, TMainForm& form, QWidget* parent) {
         [&workflow, &form] { ExportCrowns(dynamic_cast<CrownReconstruction&>(workflow), form); }, Qt::QueuedConnection);
     AddOrderButton(
         column, QObject::tr("Send Bar to ZazAdaz"), QObject::tr("Bar"), workflow,
-        [&workflow] { return FindBars(workflow); }, form);
+        [&workflow] {
+            const MeshPtr bars = FindBars(workflow);
+            return bars ? std::vector{ExportPart::Stl({}, bars)} : std::vector<ExportPart>();
+        },
+        form);
     AddOrderButton(column, QObject::tr("Send Bar && Overdenture to ZazAdaz"), copy.GetName(), form);
     column->addStretch();
     return panel;

@@ -67,7 +67,16 @@ QWidget* MakeGuidesPanel(xReconstruction& workflow, TMainForm& form, QWidget* pa
     auto* const panel = new QWidget(parent);
     auto* const column = new QVBoxLayout(panel);
     column->setContentsMargins(0, 0, 0, 0);
-    AddOrderButton(column, QObject::tr("Send Denture Guides to ZazAdaz"), QObject::tr("Denture Guides Preview"), form);
+    const auto guides = [&workflow] {
+        std::vector<ExportPart> parts;
+        for (const DentureDesign& design : Take(workflow))
+            for (const Role& role : {DentureGuide::Guide, DentureGuide::Splint})
+                if (const MeshPtr body = design.Shared(role))
+                    parts.push_back(ExportPart::Stl(DentureFiles::JawName(design) + ' ' + role.name, body));
+        return parts;
+    };
+    AddOrderButton(column, QObject::tr("Send Denture Guides to ZazAdaz"), QObject::tr("Denture Guides Preview"),
+                   workflow, guides, form);
     column->addWidget(WorkflowPanels::Open("DentureGuideTools", workflow, form, panel), 1);
     return panel;
 }

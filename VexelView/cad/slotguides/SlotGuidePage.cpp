@@ -119,20 +119,20 @@ QWidget* MakeExportPanel(Reconstruction<SlotGuideDesign>& workflow, TMainForm& f
     auto* const panel = new QWidget(parent);
     auto* const column = new QVBoxLayout(panel);
     column->setContentsMargins(0, 0, 0, 0);
-    const auto find = [&workflow] { return workflow.Take().front().Shared(SlotGuideWorkflow::Guide); };
+    const auto find = [&workflow] {
+        std::vector<ExportPart> parts;  // none when the guide was deleted
+        if (const MeshPtr guide = workflow.Take().front().Shared(SlotGuideWorkflow::Guide))
+            parts.push_back(ExportPart::Stl("Custom_Volume", guide));
+        return parts;
+    };
     const QToolButton* const write = page::Button(column, "btnExport", QObject::tr("Export RidoDid Guide"));
     QObject::connect(
-        write, &QToolButton::clicked, panel,
-        [&workflow, &form, find] {
-            std::vector<ExportPart> parts;  // none when the guide was deleted
-            if (const MeshPtr guide = find()) parts.push_back(ExportPart::Stl("Custom_Volume", guide));
-            ExportParts(workflow, parts, form);
-        },
+        write, &QToolButton::clicked, panel, [&workflow, &form, find] { ExportParts(workflow, find(), form); },
         Qt::QueuedConnection);
     AddOrderButton(column, QObject::tr("Send RidoDid Guide to ZazAdaz"), QObject::tr("RidoDid Guides Preview"),
                    workflow, find, form);
     AddOrderButton(column, QObject::tr("Send RidoDid project to ZazAdaz"), QObject::tr("RidoDid Project Export"), form);
-    const MeshPtr guide = find();
+    const MeshPtr guide = workflow.Take().front().Shared(SlotGuideWorkflow::Guide);
     if (const int pieces = guide ? guide->GetNumberOfRegions() : 0; pieces > 1)
         page::Text(column, "lblPieces", QObject::tr("The guide is in %1 pieces.").arg(pieces))->setWordWrap(true);
     column->addStretch();

@@ -7,7 +7,6 @@
 #include "VexelCAD/document/PlanLink.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelView/cad/workflows/DesignSources.h"
-#include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/cloud/ProductionOrders.h"
@@ -47,22 +46,27 @@ void AddOrderButton(QBoxLayout* column, const QString& text, const QString& titl
 }
 
 void AddOrderButton(QBoxLayout* column, const QString& text, const QString& title, const xReconstruction& workflow,
-                    const std::function<MeshPtr()>& find, TMainForm& form) {
+                    const std::function<std::vector<ExportPart>()>& find, TMainForm& form) {
     if (!MayOrder()) return;
     const auto order = [&workflow, title, find, &form] {
-        const MeshPtr mesh = find();
-        if (!mesh) return form.ReportError(QObject::tr("There is nothing to export!"));
+        const std::vector<ExportPart> parts = find();
+        if (parts.empty()) return form.ReportError(QObject::tr("There is nothing to export!"));
         if (!designsources::MayLeave(workflow, form)) return;
         QString name = workflow.GetName();
         TDirManip::validateFileName(name);
         const QTemporaryDir folder;
-        const QString file = folder.filePath(name + ".stl");
-        const Status written = [&] {
+        const bool isOne = parts.size() == 1;
+        const QString design = folder.filePath(isOne ? name + ".stl" : name);
+        const Status written = [&]() -> Status {
             const studyframe::Writing writing(PlanLink::Of(workflow).transform);
-            return ExportPart::Stl({}, mesh).write(file);
+            if (isOne) return parts.front().write(design);
+            if (!QDir().mkdir(design)) return Fail(Failure::Kind::Io, design.toStdString() + " can't be made.");
+            for (const ExportPart& part : parts)
+                if (Status done = part.write(design + '/' + name + part.ending); !done) return done;
+            return {};
         }();
         if (!written) return form.ReportError(QString::fromStdString(written.error().text));
-        Order(form, title, file);
+        Order(form, title, design);
     };
     const QToolButton* const button = page::Button(column, "btnZazadaz", text);
     QObject::connect(button, &QToolButton::clicked, button, order, Qt::QueuedConnection);

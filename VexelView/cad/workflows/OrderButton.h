@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "VexelCAD/reconstructions/engine/Design.h"
+#include "VexelView/cad/workflows/ExportParts.h"
 
 class QBoxLayout;
 class TMainForm;
@@ -11,6 +11,6 @@ class TMainForm;
 /// nobody is signed in to the cloud. `adapt` changes the list of what is ordered, as some centres want it.
 void AddOrderButton(QBoxLayout* column, const QString& text, const QString& title, TMainForm& form,
                     QByteArray (*adapt)(const QByteArray& order) = nullptr);
-/// The same, but only the mesh that `find` gives is sent, where the CT lies on the disk.
+/// The same, but only the files that `find` gives are sent, where the CT lies on the disk.
 void AddOrderButton(QBoxLayout* column, const QString& text, const QString& title, const xReconstruction& workflow,
-                    const std::function<MeshPtr()>& find, TMainForm& form);
+                    const std::function<std::vector<ExportPart>()>& find, TMainForm& form);
