@@ -29,7 +29,7 @@ open_study()
 import_scan(home / "lower.stl")
 
 press(label="CAD Project")
-begin("Crown Segmentation")
+begin("Crowns From STL")
 at_step("Crown Segmentation")
 press("nextButton")
 assert "at least one crown" in text("errorLbl", window="showWarningDialog")

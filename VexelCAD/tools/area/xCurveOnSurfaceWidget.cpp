@@ -134,6 +134,11 @@ xCurveOnSurfaceWidget::Under xCurveOnSurfaceWidget::Find(int x, int y, xViewWidg
     return under;
 }
 
+bool xCurveOnSurfaceWidget::IsAt(int x, int y, xViewWidget* view) const {
+    const Under under = Find(x, y, view);
+    return under.point >= 0 || under.piece >= 0;
+}
+
 std::vector<std::size_t> xCurveOnSurfaceWidget::PlacesOnPath() const {
     std::vector<std::size_t> places{0};  // they come along the path in their order
     for (std::size_t i = 1; i < m_state.points.size(); ++i) {

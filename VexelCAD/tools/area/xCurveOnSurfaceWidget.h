@@ -35,6 +35,8 @@ public:
     bool GetClosed() const { return m_state.closed; }
     /// The one under the mouse, or -1.
     int FindControlPoint(int x, int y, xViewWidget* view) const { return Find(x, y, view).point; }
+    /// Whether it is under the mouse, at a point or between them.
+    bool IsAt(int x, int y, xViewWidget* view) const;
     /// Along the surface, from edge to edge. `closed` also joins the ends of an open curve; it never repeats its first
     /// point.
     std::vector<ml::vec3f> GetPath(bool closed) const;

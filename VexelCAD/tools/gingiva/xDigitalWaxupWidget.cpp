@@ -46,7 +46,7 @@ void xDigitalWaxupWidget::Show(const Contours& contours, bool made) {
 }
 
 bool xDigitalWaxupWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
-    const auto isUnder = [&](const xCurveOnSurfaceWidget* curve) { return curve->FindControlPoint(x, y, view) >= 0; };
+    const auto isUnder = [&](const xCurveOnSurfaceWidget* curve) { return curve->IsAt(x, y, view); };
     if (!m_drags && m_active >= 0 && !isUnder(m_curves[m_active]))
         if (const auto found = std::ranges::find_if(m_curves, isUnder); found != m_curves.end())
             Select(static_cast<int>(found - m_curves.begin()));

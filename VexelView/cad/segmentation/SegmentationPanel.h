@@ -44,6 +44,9 @@ class SegmentationOptions : public QObject {
     PARAM_SWITCH(ExtractGingivaSegmentation, QObject::tr("Extract Gingiva Segmentation"), false, 1)
     PARAM_SWITCH(KeepSegmentedCrowns, QObject::tr("Keep Segmented Crowns"), false, 2)
     PARAM_SWITCH(PreserveTextures, QObject::tr("Preserve Textures"), false, 3)
+    PARAM_LABEL(ContinueEditingSegmentationText,
+                QObject::tr("A saved segmentation exists. Resume working on the last changes made."), 4)
+    PARAM_BUTTON(ContinueEditingSegmentation, QObject::tr("Resume Segmentation Editing"), 5)
 };
 
 /// One click for each tooth, and seeds where that isn't enough. What they show is found in the background, so the user

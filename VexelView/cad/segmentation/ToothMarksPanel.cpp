@@ -12,6 +12,8 @@
 #include "VexelView/cad/segmentation/ExportSegmentation.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
 #include "ai/dialogs/xAIErrorText.h"
 #include "ai/scans/FindScanTeeth.h"
 #include "foundation/jobs/RunWithProgress.h"
@@ -44,10 +46,13 @@ int FindNext(const SegmentationDesign& design, int tooth) {
 
 }  // namespace
 
-ToothMarksPanel::ToothMarksPanel(SegmentationReconstruction& workflow, TMainForm&, QWidget* parent)
+ToothMarksPanel::ToothMarksPanel(SegmentationReconstruction& workflow, TMainForm& form, QWidget* parent)
     : SegmentationPanel(workflow, TSelectCrownSegmentationTeethWidget::SegmentCrowns, parent) {
     m_items->addWidget(new TActiveToolWidget(this));
     AddOptions();
+    m_options.ContinueEditingSegmentation.InvokeCallback = [&form] {
+        form.dispatch([&form] { form.LayoutManager->WizardNext(); });
+    };
     m_items->addStretch(1);
     m_chart->OnToothRemoved = [this](int tooth) {
         if (!MayRedraw()) return;
@@ -113,6 +118,10 @@ void ToothMarksPanel::Follow() {
     std::vector<int> wanted;
     for (const auto& [tooth, kind] : design.teeth) wanted.push_back(tooth);
     m_chart->SetTeeth(wanted, Clicked(design.marks), Tooth());
+    const bool hasEdits = std::ranges::any_of(
+        m_workflow.Take(), [](const SegmentationDesign& jaw) { return !jaw.modified.empty() || !jaw.united.empty(); });
+    m_options.SetContinueEditingSegmentationTextVisible(hasEdits);
+    m_options.SetContinueEditingSegmentationVisible(hasEdits);
     const xMeshLabel* const scan = Scan();
     if (!scan) return;
     // It has prepared the scan of its jaw, which took a while.

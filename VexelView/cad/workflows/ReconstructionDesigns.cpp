@@ -26,7 +26,8 @@ enum Known {
     BoneGraft,
     BoneGrid,
     BoneFromCT,
-    TeethFromCT
+    TeethFromCT,
+    CrownsFromStl
 };
 const KnownDesign designs[]{
     {"RD_CROWN_BRIDGE", QT_TRANSLATE_NOOP("QObject", "Crown & Bridge"), "CrownBridge",
@@ -52,8 +53,8 @@ const KnownDesign designs[]{
     {"RD_BONE_GRAFT", QT_TRANSLATE_NOOP("QObject", "Bone Graft"), "BoneGraft", "", false, false, false, true},
     {"RD_BONE_GRID", QT_TRANSLATE_NOOP("QObject", "Bone Grid"), "BoneGraft", "", false, false, false, true},
     {"RD_BONE_FROM_CT", QT_TRANSLATE_NOOP("QObject", "Bone From CT"), "BoneFromCT", "", false, false, false, true},
-    {"RD_TEETH_FROM_CT", QT_TRANSLATE_NOOP("QObject", "Tooth Segmentation"), "TeethFromCT", "", false, false, false,
-     true},
+    {"RD_TEETH_FROM_CT", QT_TRANSLATE_NOOP("QObject", "Teeth From CT"), "TeethFromCT", "", false, false, false, true},
+    {"RD_CROWNS_FROM_STL", QT_TRANSLATE_NOOP("QObject", "Crowns From STL"), "CrownSegmentation", "", false},
 };
 
 /// The ways to them, by the elements of their workflows and in the order in which they are offered.
@@ -158,6 +159,7 @@ const Way ways[]{
     {"BoneGridReconstruction", BoneGrid, "WF_NONE", "BoneGraft", -1},
     {"BoneSegmentationReconstruction", BoneFromCT, "WF_NONE", "BoneFromCT", -1},
     {"ToothSegmentationReconstruction", TeethFromCT, "WF_NONE", "TeethFromCT", -1},
+    {"CrownSegmentationReconstruction", CrownsFromStl, "WF_NONE", "CrownSegmentation", -1},
 };
 
 void Add(ReconstructionDesign& design, const Way& way, const WorkflowEntry& entry) {

@@ -5,6 +5,7 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/ml/box.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
@@ -47,6 +48,32 @@ SourceScans::SourceScans(TMainForm& form, xDocument& document) : m_form(form), m
     FindDesigns();
     Find();
     FindBars();
+    FindScanBodies();
+}
+
+/// Planned ones lie where the implants are meant to be, which isn't where they are: only the user can choose them.
+void SourceScans::FindScanBodies() {
+    for (const bool upper : {false, true}) {
+        std::vector<MeshPtr> bodies;
+        std::vector<xPolyData*> meshes;
+        QStringList names;
+        for (xVisualObject* const object : m_document.GetUnarrangedVisualObjects()) {
+            const auto* const label = dynamic_cast<const xMeshLabel*>(object);
+            const int type = static_cast<int>(object->GetType());
+            if (!label || (type != 78 && type != 79) || label->GetMaxilla() != upper) continue;
+            names << label->GetName();
+            meshes.push_back(bodies.emplace_back(PatientMesh(*label)).get());
+        }
+        if (bodies.empty()) continue;
+        names.sort();
+        const QString name = names.size() == 1
+                                 ? QObject::tr("Scan Abutment") + ' ' + names.front()
+                                 : QObject::tr("Scan Abutments") + ' ' + names.front() + " - " + names.back();
+        Scan& own = m_scans.emplace_back(Scan{name, {}, nullptr});
+        own.mesh = MeshPtr(MakePolyData());
+        xMeshLibrary::MergePolys(meshes, own.mesh.get(), true, false);
+        own.areBodies = true;
+    }
 }
 
 /// Of each jaw in which crowns or implants stand.
@@ -230,11 +257,14 @@ void SourceScans::Fill(QComboBox& list, Kind kind, bool designs) const {
     const bool isNew = list.count() == 0;
     const int chosen = isNew ? -1 : list.currentData().toInt();
     const QSignalBlocker quiet(&list);
+    const bool isForMarkers = kind == LowerMarker || kind == UpperMarker;
     list.clear();
     int fitting = 0;
     for (const bool fits : {true, false})
         for (std::size_t i = 0; i < m_scans.size(); ++i) {
-            if ((m_scans[i].kind == kind) != fits || (!m_scans[i].teeth.empty() && !(designs && fits))) continue;
+            if ((m_scans[i].kind == kind) != fits || (m_scans[i].areBodies && !isForMarkers) ||
+                (!m_scans[i].teeth.empty() && !(designs && fits)))
+                continue;
             list.addItem(m_scans[i].name, static_cast<int>(i));
             fitting += fits;
         }

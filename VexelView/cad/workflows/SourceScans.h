@@ -65,11 +65,13 @@ private:
         std::map<int, Tooth> teeth = {};  ///< of a design
         std::shared_ptr<const SetupDesign> waxup = {};
         bool hasBar = false;
+        bool areBodies = false;  ///< scan bodies of a jaw, which may stand for a scan of them
         const xReconstructionBase* design = nullptr;
     };
     static std::optional<Kind> KindOf(const xMeshLabel& label);
     void FindDesigns();
     void FindBars();
+    void FindScanBodies();
     void DropPieces();
     int Last() const { return static_cast<int>(m_scans.size()) - 1; }
 
