@@ -112,18 +112,22 @@ std::vector<Eigen::Vector3d> RoundSide(xPolyData& scan, const ToothPose& pose, c
     return places;
 }
 
-/// Of a circle through most of them, wherever its middle is: a wider head fits sideways. Nothing when they are few.
+/// Of a circle through them, wherever its middle is: a wider head fits sideways. Nothing when they are few, or when
+/// several lie beside it, as they do on a head that isn't round.
 std::optional<double> RadiusOf(const std::vector<Eigen::Vector3d>& places, double radius) {
     constexpr double Near = 0.4, Outlier = 0.08;
     constexpr int Fewest = 25;
+    constexpr double Round = 0.85;
     Eigen::Vector3d circle(0, 0, radius * radius);
+    const auto beside = [&](const Eigen::Vector3d& p) {
+        return std::abs(std::hypot(p.x() - circle.x() / 2, p.y() - circle.y() / 2) - radius);
+    };
     for (double most = Near; most > Outlier / 2; most /= 1.5) {
         Eigen::Matrix3d left = Eigen::Matrix3d::Zero();
         Eigen::Vector3d right = Eigen::Vector3d::Zero();
         int count = 0;
         for (const Eigen::Vector3d& p : places) {
-            const double away = std::hypot(p.x() - circle.x() / 2, p.y() - circle.y() / 2) - radius;
-            if (std::abs(away) > std::max(most, Outlier)) continue;
+            if (beside(p) > std::max(most, Outlier)) continue;
             left += p * p.transpose();
             right += p * p.head<2>().squaredNorm();
             ++count;
@@ -132,6 +136,8 @@ std::optional<double> RadiusOf(const std::vector<Eigen::Vector3d>& places, doubl
         circle = left.ldlt().solve(right);
         radius = std::sqrt(circle.z() + circle.head<2>().squaredNorm() / 4);
     }
+    const auto on = std::ranges::count_if(places, [&](const auto& p) { return beside(p) < Outlier; });
+    if (static_cast<double>(on) < Round * static_cast<double>(places.size())) return {};
     return radius;
 }
 

@@ -93,6 +93,11 @@ TEST(CodedMarkers, AreNotMistakenForThoseOfOthers) {
     const auto wider = changed([](const ml::vec3f&, float) { return 1.05f; });
     const auto roundRecess =
         changed([](const ml::vec3f& p, float r) { return p.z > 4 && r > 0 && r < 1.3 ? 1.09f / r : 1; });
+    const auto wavy = changed([](const ml::vec3f& p, float r) {
+        constexpr float Recess = 1.5f;
+        return r > Recess ? 1 + 0.04f * std::cos(5 * std::atan2(p.y, p.x)) : 1;
+    });
+    EXPECT_FALSE(Read(ScannedMarker(*wavy, {}), 5));
     EXPECT_FALSE(Read(ScannedMarker(*wider, {}), 5));
     EXPECT_FALSE(Read(ScannedMarker(*roundRecess, {}), 5));
 }
