@@ -132,7 +132,9 @@ TEST(CavityBottom, ContinuesWhatIsLeftOfTheTooth) {
     ASSERT_TRUE(crowns::ContinueTooth(*crown, *left));
     for (const vec3f& p : crown->Points()) {
         const double r2 = p.x * p.x + p.y * p.y;
-        if (r2 < 9) EXPECT_NEAR(p.z, 2 - r2 / 8, 0.1) << std::sqrt(r2) << " from the middle";
+        if (r2 < 9) {
+            EXPECT_NEAR(p.z, 2 - r2 / 8, 0.1) << std::sqrt(r2) << " from the middle";
+        }
     }
 }
 
