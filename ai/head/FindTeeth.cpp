@@ -88,9 +88,17 @@ Line Follow(const Grid& grid, const Line& course, const std::vector<std::uint32_
     return Evenly(followed, int(Length(followed) / kStep) + 1);
 }
 
+/// At which half of the row's voxels lie higher.
+double HalfHeight(const Grid& grid, std::vector<std::uint32_t> row) {
+    const auto half = row.begin() + std::ptrdiff_t(row.size() / 2);
+    std::ranges::nth_element(row, half);  // they are counted upwards
+    return half == row.end() ? 0 : grid.Place(*half).z;
+}
+
 }  // namespace
 
-Result<std::vector<std::uint8_t>> FindTeeth(const Grid& grid, std::span<const std::uint8_t> likely, Jaw jaw, Job& job) {
+Result<std::vector<std::uint8_t>> FindTeeth(const Grid& grid, std::span<const std::uint8_t> likely, Jaw jaw, Job& job,
+                                            ToothGaps gaps) {
     const auto rough = Course(grid, likely, jaw);
     if (!rough) return tl::unexpected(rough.error());
     std::vector<std::uint32_t> row;
@@ -101,7 +109,11 @@ Result<std::vector<std::uint8_t>> FindTeeth(const Grid& grid, std::span<const st
     if (job.IsCancelled()) return Cancelled();
 
     std::vector<double> thin(course.size()), section(course.size());
-    for (const int at : along) thin[at] += grid.spacing * grid.spacing * grid.spacing / kStep;
+    const bool byRoots = gaps == ToothGaps::Roots;
+    const double neck = HalfHeight(grid, row), share = byRoots ? 2 : 1;
+    const auto isRoot = [&](std::size_t i) { return (grid.Place(row[i]).z > neck) == (jaw == Jaw::Upper); };
+    for (std::size_t i = 0; i < row.size(); ++i)
+        if (!byRoots || isRoot(i)) thin[along[i]] += share * grid.spacing * grid.spacing * grid.spacing / kStep;
     // Smoothed over half a millimetre: voxels are larger than the steps.
     for (int i = 0; i < int(thin.size()); ++i)
         for (int k = -2; k <= 2; ++k) section[i] += thin[std::clamp(i + k, 0, int(thin.size()) - 1)] / 5;
@@ -122,7 +134,7 @@ Result<std::vector<std::uint8_t>> FindTeeth(const Grid& grid, std::span<const st
             }
         const double half = (lowest + highest) / 2;
         for (std::size_t i = 0; i < row.size(); ++i)
-            if (inside(i) && (grid.Place(row[i]).z > half) == (jaw == Jaw::Lower))
+            if (inside(i) && (byRoots ? isRoot(i) : (grid.Place(row[i]).z > half) == (jaw == Jaw::Lower)))
                 teeth[row[i]] = std::uint8_t(span.number);
     }
     if (job.IsCancelled()) return Cancelled();

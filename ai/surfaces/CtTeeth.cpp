@@ -24,19 +24,37 @@ std::vector<std::size_t> VoxelsIn(const Grid& grid, xPolyData& body, const ml::v
     return voxels;
 }
 
+struct Parts {
+    std::map<int, ToothPart> whole;
+    std::vector<int> unclear;
+};
+
+Result<Parts> Divide(const xBoneSegmentation2::JawTissues& tissues, Jaw jaw, ToothGaps gaps, Job& job) {
+    const auto numbers = FindTeeth(tissues.grid, tissues.teeth, jaw, job, gaps);
+    if (!numbers) return tl::unexpected(numbers.error());
+    Parts parts;
+    for (auto& [number, part] : PartsOf(tissues.grid, tissues.teeth, *numbers))
+        if (LooksWhole(number, part))
+            parts.whole[number] = std::move(part);
+        else
+            parts.unclear.push_back(number);
+    return parts;
+}
+
 }  // namespace
 
 Result<CtTeeth> FindCtTeeth(const Ct& ct, const Models& models, Jaw jaw, const ml::vec3d& origin, Job& job) {
     const auto tissues = xBoneSegmentation2::Segmentation(ct, models, jaw, job);
     if (!tissues) return tl::unexpected(tissues.error());
-    const auto numbers = FindTeeth(tissues->grid, tissues->teeth, jaw, job);
-    if (!numbers) return tl::unexpected(numbers.error());
-    CtTeeth found;
-    for (const auto& [number, part] : PartsOf(tissues->grid, tissues->teeth, *numbers)) {
-        if (!LooksWhole(number, part)) {
-            found.unclear.push_back(number);
-            continue;
-        }
+    Result<Parts> parts = Divide(*tissues, jaw, ToothGaps::All, job);
+    if (parts && !parts->unclear.empty())
+        if (auto others = Divide(*tissues, jaw, ToothGaps::Roots, job);
+            others && others->whole.size() > parts->whole.size())
+            parts = std::move(others);
+    if (job.IsCancelled()) return Cancelled();
+    if (!parts) return tl::unexpected(parts.error());
+    CtTeeth found{{}, parts->unclear};
+    for (const auto& [number, part] : parts->whole) {
         auto surface = SurfaceOf(part.grid, part.likely, origin, job);
         if (job.IsCancelled()) return Cancelled();
         if (surface) found.bodies[number] = std::move(*surface);

@@ -37,6 +37,26 @@ OfStudy<int> selected;     ///< the tooth whose marker is looked at
 /// The jaws whose markers weren't left to the user. Undo must not begin again.
 OfStudy<std::set<std::pair<unsigned long long, int>>> looked;
 
+/// On the middles of those teeth of the CT that the design wants. Only what lies on the scan counts: nobody may have
+/// matched the two.
+std::vector<ToothMarker> MarkersAt(const std::map<int, MeshPtr>& teeth, const SetupDesign& design) {
+    std::vector<ToothMarker> markers;
+    for (const auto& [tooth, body] : teeth) {
+        if (!design.teeth.count(tooth)) continue;
+        constexpr float cusps = 1.5f, apart = 3;  // mm
+        const auto height = [upper = teeth::IsUpper(tooth)](const ml::vec3f& p) { return upper ? -p.z : p.z; };
+        const auto points = body->Points();
+        const float top = height(*std::ranges::max_element(points, {}, height));
+        ml::vec3f sum;
+        float count = 0;
+        for (const ml::vec3f& p : points)
+            if (height(p) > top - cusps) sum += p, ++count;
+        const auto on = design.Mesh(Roles::Model)->polygon_tree()->closest(sum / count);
+        if (on && distance(on.point, sum / count) < apart) markers.push_back({tooth, on.point});
+    }
+    return markers;
+}
+
 }  // namespace
 
 SetupPanel::SetupPanel(SetupReconstruction& workflow, QWidget* parent)
@@ -111,54 +131,37 @@ void TSetTeethMarkersPanel::PlaceMarkers() {
     xPolyData* const scan = design.Mesh(Roles::Model);
     if (!scan) return;
     const QString title = tr("Automatic Landmark Placement");
-    const auto sight = RunWithProgress(title, [&](Job& job) {
-        return LookAtScan({scan->Points(), scan->Triangles()}, ai::Models::OfProgram(), job);
-    });
     TeethMarks marks = design;
-    if (!sight) marks.markers = FindInCt(design);
-    if (marks.markers.empty() && !Succeeded(sight, title)) return;  // he marks them himself
-    std::vector<int> wanted;
-    for (const auto& [tooth, kind] : design.teeth) wanted.push_back(tooth);
-    const ai::Jaw jaw = Jaw() == xDocument::Maxilla ? ai::Jaw::Upper : ai::Jaw::Lower;
-    if (sight)
-        for (const auto& [tooth, place] : PlacesOf(wanted, *sight, jaw)) marks.markers.push_back({tooth, place});
+    marks.markers = MarkersAt(ToothSegmentation::TeethOf(ToothSegmentation::OfProject()), design);
+    if (marks.markers.size() < design.teeth.size()) {
+        const auto sight = RunWithProgress(title, [&](Job& job) {
+            return LookAtScan({scan->Points(), scan->Triangles()}, ai::Models::OfProgram(), job);
+        });
+        if (!sight && sight.error().kind == Failure::Kind::NoResult) marks.markers = MarkersAt(FindInCt(), design);
+        if (!sight && marks.markers.empty()) return (void)Succeeded(sight, title);  // he marks them himself
+        if (sight) {
+            std::vector<int> wanted;
+            for (const auto& [tooth, kind] : design.teeth) wanted.push_back(tooth);
+            const ai::Jaw jaw = Jaw() == xDocument::Maxilla ? ai::Jaw::Upper : ai::Jaw::Lower;
+            marks.markers.clear();
+            for (const auto& [tooth, place] : PlacesOf(wanted, *sight, jaw)) marks.markers.push_back({tooth, place});
+        }
+    }
     if (!marks.markers.empty()) Change(title, SetMarkers(Jaw(), marks));
     Follow();
 }
 
-/// Of its teeth only what lies on the scan: nobody may have matched the two.
-std::vector<ToothMarker> TSetTeethMarkersPanel::FindInCt(const SetupDesign& design) const {
+std::map<int, MeshPtr> TSetTeethMarkersPanel::FindInCt() const {
     vtkImageData* const shown = xDatasetResampleWidget::GetCt();
     const TRawData* const volume = m_form.Volume();
     if (!shown || !volume || !volume->HasImages()) return {};
-    const bool upper = Jaw() == xDocument::Maxilla;
-    std::map<int, MeshPtr> teeth = ToothSegmentation::TeethOf(ToothSegmentation::OfProject());
-    std::erase_if(teeth, [&](const auto& tooth) {
-        return tooth.first >= ToothSegmentation::FirstCustom || teeth::IsUpper(tooth.first) != upper;
+    const ai::Ct ct{volume->GetMainImageArray().data(), volume->GetRawDims(), volume->GetRawSpacing()};
+    const auto found = RunWithProgress(tr("Tooth segmentation..."), [&](Job& job) {
+        return ai::FindCtTeeth(ct, ai::Models::OfProgram(),
+                               Jaw() == xDocument::Maxilla ? ai::Jaw::Upper : ai::Jaw::Lower,
+                               ml::vec3d(shown->GetOrigin()), job);
     });
-    if (teeth.empty()) {
-        const ai::Ct ct{volume->GetMainImageArray().data(), volume->GetRawDims(), volume->GetRawSpacing()};
-        const auto found = RunWithProgress(tr("Tooth segmentation..."), [&](Job& job) {
-            return ai::FindCtTeeth(ct, ai::Models::OfProgram(), upper ? ai::Jaw::Upper : ai::Jaw::Lower,
-                                   ml::vec3d(shown->GetOrigin()), job);
-        });
-        if (found) teeth = found->bodies;
-    }
-    std::vector<ToothMarker> markers;
-    for (const auto& [tooth, body] : teeth) {
-        if (!design.teeth.count(tooth)) continue;
-        constexpr float cusps = 1.5f, apart = 3;  // mm
-        const auto height = [upper](const ml::vec3f& p) { return upper ? -p.z : p.z; };
-        const auto points = body->Points();
-        const float top = height(*std::ranges::max_element(points, {}, height));
-        ml::vec3f sum;
-        float count = 0;
-        for (const ml::vec3f& p : points)
-            if (height(p) > top - cusps) sum += p, ++count;
-        const auto on = design.Mesh(Roles::Model)->polygon_tree()->closest(sum / count);
-        if (on && distance(on.point, sum / count) < apart) markers.push_back({tooth, on.point});
-    }
-    return markers;
+    return found ? found->bodies : std::map<int, MeshPtr>();
 }
 
 void TSetTeethMarkersPanel::ShowMenu(int tooth) {

@@ -50,9 +50,10 @@ public:
 private:
     xSetTeethMarkersWidget* Tool() const;
     void OnJawShown() override;
-    /// For the teeth that were chosen before, where the scan tells their places, or else the CT.
+    /// For the teeth that were chosen before: where they stand in the CT, if they were taken out of it already, or
+    /// where the scan tells their places, or else the CT.
     void PlaceMarkers();
-    std::vector<ToothMarker> FindInCt(const SetupDesign& design) const;
+    std::map<int, MeshPtr> FindInCt() const;
     void OnToothChosen();
     void ShowMenu(int tooth);
     static void Remove(TeethMarks& marks, int tooth);
