@@ -163,7 +163,7 @@ TEST_F(Hybrid, SplitsIntoABarAndWhatGoesOverIt) {
     Check(body);
     CheckClashes(bar);
 
-    ASSERT_NO_FATAL_FAILURE(Go(*guest, {"Overdenture", "Next Step"}));
+    ASSERT_NO_FATAL_FAILURE(Go(*guest, {"Overdenture", "Next Step", "Next Step"}));
     QString asked;
     xReconstruction::Ask = [&](const QString& question) { return asked = question, true; };
     ASSERT_NO_FATAL_FAILURE(Go(*guest, {"Next Step"}));
