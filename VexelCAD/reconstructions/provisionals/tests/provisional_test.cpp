@@ -167,7 +167,7 @@ TEST(Provisional, GrowsAroundImplantsBesideTheMiddlesOfItsCrowns) {
         go("Without Bar Creation");
         go("Next Step");
         go(throughGum ? "Emergence Profile" : "Waxup Edit");
-        if (throughGum) go("Next Step");
+        go("Next Step");
         go("Fully Anatomical");
         const CrownDesign made = dynamic_cast<Reconstruction<CrownDesign>&>(work.GetCurrent()).Take().front();
         for (const int tooth : made.Crowned()) {
