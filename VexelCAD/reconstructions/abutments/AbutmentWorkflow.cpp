@@ -390,17 +390,6 @@ Status AbutmentWorkflow::OpenGum(AbutmentDesign& design, Job&) {
     return {};
 }
 
-Act<AbutmentDesign> AbutmentWorkflow::SetMaterial(int tooth, int material) {
-    return [=](AbutmentDesign& design, Job&) -> Status {
-        const auto found = design.implants.find(tooth);
-        if (found == design.implants.end() || !found->second.implant) return {};
-        auto own = std::make_shared<xImplantLibraryEntry>(*found->second.implant);
-        own->material = material;
-        found->second.implant = std::move(own);
-        return {};
-    };
-}
-
 void AbutmentWorkflow::Register() {
     Workflows::Register<AbutmentDesign>(Table, "CustomAbutment",
                                         QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with scan bodies on its "

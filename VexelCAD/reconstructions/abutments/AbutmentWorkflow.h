@@ -77,9 +77,6 @@ abutments::FlatTop StartFlatTop(const abutments::Plan& plan, xPolyData* crown);
 /// A surface of the jaw without what the margins enclose.
 Result<MeshPtr> OpenAround(const AbutmentDesign& design, MeshPtr jaw);
 
-/// What that tooth's abutment is milled from. Its implant keeps it.
-Act<AbutmentDesign> SetMaterial(int tooth, int material);
-
 /// What the maker of the implant allows, and what the abutment has.
 struct Limit {
     const char *name, *title;  ///< untranslated

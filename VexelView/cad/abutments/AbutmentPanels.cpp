@@ -12,6 +12,7 @@
 #include "VexelCAD/library/abutments/Notch.h"
 #include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
+#include "VexelCAD/reconstructions/steps/AbutmentMaterial.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
@@ -187,7 +188,7 @@ AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent
     };
     m_params.Material.ChangedCallback = [this](int selected, int) {
         const int material = m_params.Material.Items[selected];
-        dispatch([this, material] { Change(tr("Material"), SetMaterial(Tooth(), material)); });
+        dispatch([this, material] { Change(tr("Material"), SetAbutmentMaterial(Tooth(), material)); });
     };
 
     Follow();
@@ -290,23 +291,6 @@ void AbutmentsPanel::ShowBend() {
     };
 }
 
-void AbutmentsPanel::ShowMaterials(const xImplantLibraryEntry* implant) {
-    std::vector<int> items;
-    std::vector<QString> texts;
-    if (implant)
-        for (const TAbutmentMaterial material : m_materials.GetOffered(*implant)) {
-            items.push_back(static_cast<int>(material));
-            texts.push_back(GetAbutmentMaterialText(material));
-        }
-    m_params.SetMaterialTitleVisible(!items.empty());
-    m_params.SetMaterialVisible(!items.empty());
-    m_params.SetMaterialItems(items, texts);
-    m_params.Material.Selected = 0;
-    if (implant && implant->material)
-        m_params.Material.Selected = std::max(0, m_params.Material.Find(*implant->material));
-    m_params.NotifyMaterialAllChanged();
-}
-
 void AbutmentsPanel::Follow() {
     RingsPanel::Follow();
     const xMarkerRegistration* const found = Design().implants.Registered(Tooth());
@@ -315,7 +299,7 @@ void AbutmentsPanel::Follow() {
     ShowBend();
     m_chosenNotch = -1;
     m_notch.ShowWhatCounts(false, !Plan().notches.empty(), false);
-    ShowMaterials(implant);
+    m_params.ShowMaterials(m_materials, implant);
     m_flatTops.Show(dynamic_cast<xShrinkingAbutmentsWidget*>(Tool()));
     m_params.ShowLimits(Limits());
 }

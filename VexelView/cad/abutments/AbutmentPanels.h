@@ -74,7 +74,6 @@ private:
     /// The next press on the abutment puts a notch there.
     void SetPlacing(bool on);
     void ShowBend();
-    void ShowMaterials(const xImplantLibraryEntry* implant);
 
     const xAbutmentMaterials m_materials;
     int m_chosenNotch = -1;

@@ -1,5 +1,7 @@
 #include "VexelView/cad/abutments/AbutmentParams.h"
 
+#include "VexelCAD/io/implants/xAbutmentMaterials.h"
+
 using AbutmentWorkflow::Limit;
 
 static QString TextOf(const Limit& limit) {
@@ -95,9 +97,22 @@ void xCrownBridgeAbutmentsParams::ShowUnderCrown(const abutments::Plan& plan, bo
     SetTubeThicknessVisible(plan.params.ExtendTube);
     SetExtendTubeVisible(plan.params.ExtendTube);
     SetSetInsertDirectionFromViewVisible(false);
-    SetModifyEmergenceProfilesVisible(false);
-    SetMaterialTitleVisible(false);
-    SetMaterialVisible(false);
+}
+
+void xCrownBridgeAbutmentsParams::ShowMaterials(const xAbutmentMaterials& known, const xImplantLibraryEntry* implant) {
+    std::vector<int> items;
+    std::vector<QString> texts;
+    if (implant)
+        for (const TAbutmentMaterial material : known.GetOffered(*implant)) {
+            items.push_back(static_cast<int>(material));
+            texts.push_back(GetAbutmentMaterialText(material));
+        }
+    SetMaterialTitleVisible(!items.empty());
+    SetMaterialVisible(!items.empty());
+    SetMaterialItems(items, texts);
+    Material.Selected = 0;
+    if (implant && implant->material) Material.Selected = std::max(0, Material.Find(*implant->material));
+    NotifyMaterialAllChanged();
 }
 
 void xCrownBridgeAbutmentsParams::NameButtons(bool anatomical, bool several) {

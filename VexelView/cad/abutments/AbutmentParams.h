@@ -3,6 +3,8 @@
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelView/cad/abutments/xScrewChannelParams.h"
 
+class xAbutmentMaterials;
+
 class xEditEmergencyProfilesParams : public QObject {
     Q_OBJECT
     PARAM_LABEL(Help0, QObject::tr("Move in view plane: SHIFT + Left Mouse Button (LMB)"), 0)
@@ -72,6 +74,8 @@ public:
     /// Of an abutment under a crown whose channel has a step of its own.
     void ShowUnderCrown(const abutments::Plan& plan, bool isOpen);
     void ShowLimits(const std::vector<AbutmentWorkflow::Limit>& limits);
+    /// Those that the implant's maker offers; null: no implant, and nothing to choose.
+    void ShowMaterials(const xAbutmentMaterials& known, const xImplantLibraryEntry* implant);
     /// The buttons are named after what they do, and after whether there is more than one abutment.
     void NameButtons(bool anatomical, bool several);
     TAbutmentParams GetShape(TAbutmentKind kind) const;

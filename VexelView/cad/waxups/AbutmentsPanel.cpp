@@ -9,20 +9,23 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentInfo.h"
 #include "VexelCAD/reconstructions/bars/BarDesign.h"
+#include "VexelCAD/reconstructions/steps/AbutmentMaterial.h"
 #include "VexelCAD/reconstructions/steps/StepTeeth.h"
 #include "VexelCAD/reconstructions/waxups/WaxupLimits.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 #include "VexelView/cad/abutments/AbutmentRings.h"
 #include "VexelView/cad/abutments/ExportAbutments.h"
+#include "VexelView/cad/crowns/CrownReview.h"
 #include "VexelView/cad/review/MayExport.h"
 #include "VexelView/cad/waxups/Handles.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/files/WriteFile.h"
 
-WaxupAbutmentsPanel::WaxupAbutmentsPanel(CrownReconstruction& workflow, QWidget* parent)
+WaxupAbutmentsPanel::WaxupAbutmentsPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
     : CrownPanel(workflow, parent),
       m_flatTops(m_params,
                  {[this] { return Plan(); },
@@ -45,6 +48,15 @@ WaxupAbutmentsPanel::WaxupAbutmentsPanel(CrownReconstruction& workflow, QWidget*
     m_params.ExtendTube.ChangedCallback = [this](bool on, bool) {
         dispatch([this, on] { Change(tr("Extend Tube"), {WaxupAbutments::OpenCrown(Tooth(), on)}); });
     };
+    m_params.Material.ChangedCallback = [this](int selected, int) {
+        const int material = m_params.Material.Items[selected];
+        dispatch([this, material] { Change(tr("Material"), {SetAbutmentMaterial(Tooth(), material)}); });
+    };
+    const auto profiles = FindStep(workflow, "GumProfiles");
+    m_params.SetModifyEmergenceProfilesVisible(profiles && workflow.HasPassed(*profiles));
+    bind(m_params.ModifyEmergenceProfiles, [&form, profiles] {
+        if (TWorkflowPage* const page = TWorkflowPage::FindOpen(form)) page->GoBackTo(*profiles, {}, {});
+    });
     std::size_t count = 0;
     for (const CrownDesign& design : workflow.Take()) count += Teeth(design).size();
     m_params.NameButtons(Plan().params.Kind == TAbutmentKind::Anatomical, count > 1);
@@ -78,7 +90,10 @@ void WaxupAbutmentsPanel::Reshape(const QString& what, const abutments::Plan& pl
 void WaxupAbutmentsPanel::Follow() {
     const abutments::Plan plan = Plan();
     if (plan.post.empty()) return;
-    m_params.ShowUnderCrown(plan, !WaxupBridge::DesignOf(m_workflow, Tooth())->closedCrowns.count(Tooth()));
+    const auto design = WaxupBridge::DesignOf(m_workflow, Tooth());
+    m_params.ShowUnderCrown(plan, !design->closedCrowns.count(Tooth()));
+    const xMarkerRegistration* const found = design->implants.Registered(Tooth());
+    m_params.ShowMaterials(m_materials, found ? found->implant.get() : nullptr);
     m_params.SetVerticalState(m_alongOnly);
     m_params.SetHorizontalState(!m_alongOnly);
     ShowHandles(plan);

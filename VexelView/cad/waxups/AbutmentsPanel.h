@@ -10,7 +10,7 @@
 /// The abutments under crowns get their shape.
 class WaxupAbutmentsPanel : public CrownPanel {
 public:
-    WaxupAbutmentsPanel(CrownReconstruction& workflow, QWidget* parent);
+    WaxupAbutmentsPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent);
     ~WaxupAbutmentsPanel() override;
 
 private:
@@ -25,6 +25,7 @@ private:
     void ShowHandles(const abutments::Plan& plan);
     void ShowLimits(bool tell);
 
+    const xAbutmentMaterials m_materials;
     bool m_alongOnly = true;  ///< one that follows its crown is pulled up and down, otherwise in and out
     xCrownBridgeAbutmentsParams m_params;
     FlatTopsList m_flatTops;

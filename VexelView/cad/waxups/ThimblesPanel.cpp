@@ -18,6 +18,8 @@ ThimblesPanel::ThimblesPanel(CrownReconstruction& workflow, const ThimbleSource&
     m_params.OffsetByBrush.InvokeCallback = [this] { dispatch([this] { Brush(); }); };
     m_params.SetShoulderValueVisible(m_source.smoothsShoulder);
     m_params.SetBottomRadiusVisible(!m_source.smoothsShoulder);
+    m_params.Shape.ChangedCallback = [this](int selected, int) { ShowRotation(selected); };
+    ShowRotation(m_params.Shape.Selected);
     LetMarkTeeth();
     AddControls(m_params);
     auto* const brush = new TActiveToolWidget(this);  // its size, and the button that applies what it painted
@@ -35,6 +37,8 @@ ThimblesPanel::~ThimblesPanel() {
 
 void ThimblesPanel::OnToothChosen() {
     if (const auto plan = m_source.find(SettingsTooth())) {
+        m_params.SetShapeSelectedItemEmit(plan->params.Shape, true);
+        m_params.SetShapeRotationEmit(plan->params.ShapeRotation, true);
         m_params.SetShrinkValueEmit(plan->params.ShrinkValue, true);
         m_params.SetShrinkAngleEmit(plan->params.Angle, true);
         m_params.SetBottomRadiusEmit(plan->params.BottomRadius, true);
@@ -43,8 +47,14 @@ void ThimblesPanel::OnToothChosen() {
     ShowDirection();
 }
 
+void ThimblesPanel::ShowRotation(int shape) {
+    m_params.SetShapeRotationVisible(shape == static_cast<int>(TAbutmentShape::Angular));
+}
+
 void ThimblesPanel::Make(std::optional<int> tooth) {
     TAbutmentParams params{.Kind = TAbutmentKind::Anatomical, .FlatTop = false};
+    params.Shape = static_cast<TAbutmentShape>(m_params.Shape.Selected);
+    params.ShapeRotation = m_params.ShapeRotation.Value;
     params.ShrinkValue = m_params.ShrinkValue.Value;
     params.Angle = m_params.ShrinkAngle.Value;
     params.BottomRadius =

@@ -7,6 +7,9 @@
 class xThimbleParams : public QObject {
     Q_OBJECT
     PARAM_BUTTON(SetDirectionFromView, QObject::tr("Set Direction From View"), -1)
+    PARAM_COMBOBOX(Shape, QObject::tr("Abutment Shape"), {0, 1, 2},
+                   {QObject::tr("Standard"), QObject::tr("Cylindrical"), QObject::tr("Angular")}, 0, -1)
+    PARAM_NUMBER(float, ShapeRotation, QObject::tr("Shape Rotation"), QString(QChar(0xb0)), 0, -180, 180, 1, -1)
     PARAM_NUMBER(float, ShrinkValue, QObject::tr("Shrink Value"), "mm", 0.8f, 0.1f, 5, 0.1f, 0)
     PARAM_NUMBER(float, ShrinkAngle, QObject::tr("Shrink Angle"), QString(QChar(0xb0)), 5, 0, 30, 1, 1)
     PARAM_NUMBER(float, BottomRadius, QObject::tr("Bottom Radius"), "mm", 0.5f, 0.05f, 2, 0.05f, 2)
@@ -34,6 +37,7 @@ public:
 private:
     void OnToothChosen() override;
     bool IsDone(const CrownDesign& design, int tooth) const override { return design.Mesh(m_source.role, tooth); }
+    void ShowRotation(int shape);
     void Make(std::optional<int> tooth);
     /// With the marked teeth: into the same direction, or by as much from where each of them points to.
     void Redirect(const ml::vec3f& direction, bool same);
