@@ -31,7 +31,10 @@ void WriteTooth(ConstructionWriter& writer, QDomElement& list, const BarDesign& 
         writer.Curve(own, "Margin", design.margins.at(tooth).points);
         QDomElement used = writer.format == ConstructionFormat::HyperDENT ? writer.Drop("ParametersUsed")
                                                                           : writer.Add(own, "ParametersUsed");
-        writer.Parameter(used, "MinThickness", design.material.MinimalThickness.usual);
+        if (design.bottoms.empty())  // it is milled for a library's base
+            writer.Parameter(used, "MinThickness", design.material.MinimalThickness.usual);
+        else
+            WriteInside(writer, used, design.BottomOf(tooth));
         if (plan->second.type == 0) AbutmentInfo::WriteChannel(writer, own, plan->second);
     } else {
         writer.Text(own, "CutbackPerformed", "false");

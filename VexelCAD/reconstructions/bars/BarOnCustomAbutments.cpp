@@ -74,6 +74,7 @@ std::vector<BarDesign> BarOnCustomAbutments::Start(const WorkflowTable::Designs&
         bar.meshes[{Roles::Model, 0}] = host.Shared(BarRoles::Gum);
         if (const MeshPtr other = host.Shared(Antagonist)) bar.meshes[{Antagonist, 0}] = other;
         for (const auto& [tooth, channel] : host.channels) {
+            bar.bottoms[tooth] = host.BottomOf(tooth);
             abutments::Plan plan = channel;
             constexpr int Closed = 1;
             if (!plan.params.ExtendTube) plan.type = Closed;
@@ -99,6 +100,17 @@ std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
 
 std::unique_ptr<xReconstruction> OpenTelescopic(const WorkflowTable::Designs& hosts) {
     return TelescopicBar::Open(StartUnderWaxup(hosts));
+}
+
+/// Abutments can follow what was placed over them.
+bool HasToothOverEach(const Design& design) {
+    return std::ranges::all_of(static_cast<const CrownDesign&>(design).Crowned(),
+                               [&](int tooth) { return design.Mesh(BarWaxup::Tooth, tooth); });
+}
+
+Status TakeTeeth(CrownDesign& design, Job&) {
+    for (const int tooth : design.Crowned()) design.meshes[{Merged, tooth}] = design.Shared(BarWaxup::Tooth, tooth);
+    return {};
 }
 
 Result<std::vector<CrownDesign>> BeginOnBases(const WorkflowCase& material) {
@@ -147,13 +159,18 @@ const WorkflowTable& BarOnCustomAbutments::Table() {
         own.steps.at(Own::Abutments).ways = {{0, BarStep, QT_TR_NOOP("Next Step"), {any(MakeRooms), any(OpenGum)}, {}}};
         // Its pillars are within the band, and needn't be shaped.
         auto& screws = own.steps.at(ScrewAccesses).ways;
-        screws.pop_back();  // a bar has no crowns that abutments could follow
+        WorkflowTable::Way anatomical = screws.back();
+        screws.pop_back();
         WorkflowTable::Way within = screws.back();
         within.choice += 1;
         within.to = Telescopic;
         within.label = QT_TR_NOOP("Telescopic Bar");
         for (const auto& act : {any(MakeRooms), any(OpenGum)}) within.acts.push_back(act);
         screws.push_back(within);
+        anatomical.acts.insert(anatomical.acts.begin(), any(TakeTeeth));
+        anatomical.when = HasToothOverEach;
+        screws.push_back(anatomical);
+        own.steps.at(Own::Abutments).makes.insert(Merged);
         auto& bar = own.steps[BarStep];
         bar.title = QT_TR_NOOP("Bar Construction");
         bar.makes = {BarRoles::Room, BarRoles::Gum};

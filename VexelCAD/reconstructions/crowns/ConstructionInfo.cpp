@@ -10,6 +10,14 @@
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "foundation/settings/xIni.h"
 
+void WriteInside(ConstructionWriter& writer, QDomElement& used, const TMilledBottomParams& params) {
+    writer.Parameter(used, "MillingMode", params.ApplyTool);
+    writer.Parameter(used, "BlockoutMode", !params.AllowUndercuts);
+    writer.Parameter(used, "MillingDiameter", params.ToolDiameter);
+    if (params.FlatTool) writer.Parameter(used, "MillingDiameterFlatToolRatio", params.ToolRoundness);
+    writer.Parameter(used, "MinThickness", params.MinimalThickness);
+}
+
 namespace {
 
 std::vector<ml::vec3f> EdgeOf(const CrownDesign& design, int tooth) {
@@ -58,11 +66,7 @@ void WriteBottom(ConstructionWriter& writer, QDomElement& geometry, QDomElement&
         writer.Point(geometry, "AxisImplant", ml::vec3f(implant->GetAxis()));
         writer.Implant(geometry, *implant);
     }
-    writer.Parameter(used, "MillingMode", params.ApplyTool);
-    writer.Parameter(used, "BlockoutMode", !params.AllowUndercuts);
-    writer.Parameter(used, "MillingDiameter", params.ToolDiameter);
-    if (params.FlatTool) writer.Parameter(used, "MillingDiameterFlatToolRatio", params.ToolRoundness);
-    writer.Parameter(used, "MinThickness", params.MinimalThickness);
+    WriteInside(writer, used, params);
     writer.Curve(geometry,
                  !isPart ? (implant ? "MarginImplantGeometry" : "Margin")
                  : fills ? "Onlay"

@@ -11,6 +11,8 @@
 QByteArray MakeConstructionInfo(const CrownDesign& design, int tooth, const QString& meshFile,
                                 ConstructionFormat format = ConstructionFormat::ProductionMetadata, bool waxup = false,
                                 bool onBases = false);
+/// How the inside of a tooth's part was milled.
+void WriteInside(ConstructionWriter& writer, QDomElement& used, const TMilledBottomParams& params);
 /// The curves along which a tool has milled the body, and the direction that it came from; then those along which
 /// attachments are joined to it.
 void WriteMilling(ConstructionWriter& writer, const CrownDesign& design, int body);

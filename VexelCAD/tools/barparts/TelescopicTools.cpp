@@ -22,7 +22,7 @@ void MarginLinesTool::Add(const std::vector<ml::vec3f>& line) {
             const auto own = std::ranges::find(m_lines, curve, &Line::curve);
             if (own == m_lines.end()) return;
             own->given.clear();
-            if (curve->GetClosed()) Keep();
+            if (curve->GetClosed() && KeepsAtOnce()) Keep();
             OnLines();
         });
     };
@@ -35,6 +35,12 @@ void MarginLinesTool::Edit(std::optional<std::size_t> line) {
     for (std::size_t i = 0; i < m_lines.size(); ++i) m_parts.SetActive(m_lines[i].curve, i == line);
     OnLines();
     xDocument::GetDocumentState()->SceneRepaint();
+}
+
+std::optional<std::size_t> MarginLinesTool::FindUnder(int x, int y, xViewWidget* view) const {
+    const auto isUnder = [&](const Line& line) { return line.curve->FindControlPoint(x, y, view) >= 0; };
+    const auto found = std::ranges::find_if(m_lines, isUnder);
+    return found == m_lines.end() ? std::nullopt : std::optional<std::size_t>(found - m_lines.begin());
 }
 
 void MarginLinesTool::Remove(std::size_t line) {
@@ -85,6 +91,10 @@ xSplitBarMarginLineWidget::xSplitBarMarginLineWidget(xMeshLabel* gum)
     Bind(m_params.RejectAddingMarginLine, [this] { Remove(Count() - 1), End(); });
     Bind(m_params.EditMarginLine, [this] { Edit(Selected()); });
     Bind(m_params.EndEditingMarginLine, [this] { End(); });
+    Bind(m_params.ApplyChanges, [this] { Keep(); });
+    Bind(m_params.DiscardChanges, [this] {
+        if (Discarded) Discarded();
+    });
     const auto remove = [this](std::optional<std::size_t> line) {
         if (line) Remove(*line), End();
     };
@@ -93,6 +103,27 @@ xSplitBarMarginLineWidget::xSplitBarMarginLineWidget(xMeshLabel* gum)
     Bind(m_params.RemoveAllMarginLines, [=, this] {
         while (Count()) remove(Count() - 1);
     });
+}
+
+void xSplitBarMarginLineWidget::EditOnly() {
+    m_editsOnly = true;
+    SetHint(QObject::tr("Drag the points of the margin lines. The bars follow when you apply the changes."));
+}
+
+bool xSplitBarMarginLineWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
+    const auto under = m_editsOnly && !m_drags ? FindUnder(x, y, view) : std::nullopt;
+    if (under && under != m_edited) Edit(under);
+    return MarginLinesTool::OnMouseMove(x, y, lastX, lastY, keys, view);
+}
+
+bool xSplitBarMarginLineWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    m_drags = true;
+    return MarginLinesTool::OnMouseLeftBeginDrag(x, y, keys, view);
+}
+
+bool xSplitBarMarginLineWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    m_drags = false;
+    return MarginLinesTool::OnMouseLeftEndDrag(x, y, keys, view);
 }
 
 std::optional<std::size_t> xSplitBarMarginLineWidget::Selected() const {
@@ -106,7 +137,10 @@ void xSplitBarMarginLineWidget::End() {
 }
 
 void xSplitBarMarginLineWidget::OnLines() {
-    const bool works = m_edited.has_value(), some = Count() > 0;
+    m_params.SetApplyChangesVisible(m_editsOnly);
+    m_params.SetDiscardChangesVisible(m_editsOnly);
+    m_params.SetMarginLinesVisible(!m_editsOnly);
+    const bool works = m_edited.has_value() && !m_editsOnly, chooses = !works && !m_editsOnly, some = Count() > 0;
     const int selected = works ? static_cast<int>(*m_edited) : m_params.MarginLines.Selected;
     std::vector<int> rows;
     std::vector<QString> names;
@@ -125,11 +159,11 @@ void xSplitBarMarginLineWidget::OnLines() {
         m_params.SetApplyAddingMarginLineEnable(IsClosed(*m_edited));
         m_params.SetEndEditingMarginLineEnable(IsClosed(*m_edited));
     }
-    m_params.SetAddMarginLineVisible(!works);
-    m_params.SetEditMarginLineVisible(!works);
-    m_params.SetRemoveLastMarginLineVisible(!works);
-    m_params.SetRemoveSelectedMarginLineVisible(!works);
-    m_params.SetRemoveAllMarginLinesVisible(!works);
+    m_params.SetAddMarginLineVisible(chooses);
+    m_params.SetEditMarginLineVisible(chooses);
+    m_params.SetRemoveLastMarginLineVisible(chooses);
+    m_params.SetRemoveSelectedMarginLineVisible(chooses);
+    m_params.SetRemoveAllMarginLinesVisible(chooses);
     m_params.SetEditMarginLineEnable(some);
     m_params.SetRemoveLastMarginLineEnable(some);
     m_params.SetRemoveSelectedMarginLineEnable(some);

@@ -20,6 +20,8 @@ protected:
     void Edit(std::optional<std::size_t> line);
     void Remove(std::size_t line);
     void Keep();
+    /// Otherwise changes wait until somebody keeps them.
+    virtual bool KeepsAtOnce() const { return true; }
     /// They are others, or another one is worked on.
     virtual void OnLines() = 0;
     /// The one that is worked on when the tool begins.
@@ -27,6 +29,8 @@ protected:
     std::size_t Count() const { return m_lines.size(); }
     bool IsClosed(std::size_t line) const { return m_lines.at(line).curve->GetClosed(); }
     bool IsEmpty(std::size_t line) const { return m_lines.at(line).curve->GetControlPoints().empty(); }
+    /// The one of which a point is under the mouse.
+    std::optional<std::size_t> FindUnder(int x, int y, xViewWidget* view) const;
 
     std::optional<std::size_t> m_edited;
 
@@ -65,6 +69,8 @@ private:
 class xSplitBarMarginLineParams : public QObject {
     Q_OBJECT
     PARAM_LIST(MarginLines, QObject::tr("Margin Lines"), {}, {}, -1, 0)
+    PARAM_BUTTON(ApplyChanges, QObject::tr("Apply Changes"), 0)
+    PARAM_BUTTON(DiscardChanges, QObject::tr("Discard Changes"), 0)
     PARAM_BUTTON(ApplyAddingMarginLine, QObject::tr("Apply"), 1)
     PARAM_BUTTON(RejectAddingMarginLine, QObject::tr("Reject"), 2)
     PARAM_BUTTON(EndEditingMarginLine, QObject::tr("End"), 3)
@@ -75,23 +81,35 @@ class xSplitBarMarginLineParams : public QObject {
     PARAM_BUTTON(RemoveAllMarginLines, QObject::tr("Remove All Margin Lines"), 7)
 };
 
-/// Of split bars: the user chooses a line in a list, and works on one at a time.
+/// Of split bars: the user chooses a line in a list, and works on one at a time. Once the bars are there he drags them
+/// all, and what he did counts as a whole or not at all.
 class xSplitBarMarginLineWidget : public MarginLinesTool {
 public:
     static constexpr TTool Kind{177};
 
     explicit xSplitBarMarginLineWidget(xMeshLabel* gum);
+    /// Before the lines are set.
+    void EditOnly();
+    /// The user wants them as they were.
+    std::function<void()> Discarded;
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     QString GetLabel() const override { return {}; }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
 
 private:
     void OnLines() override;
-    std::optional<std::size_t> First() const override { return {}; }
+    std::optional<std::size_t> First() const override {
+        return m_editsOnly ? std::optional<std::size_t>(0) : std::nullopt;
+    }
+    bool KeepsAtOnce() const override { return !m_editsOnly; }
     void End();
     std::optional<std::size_t> Selected() const;
 
     xSplitBarMarginLineParams m_params;
     bool m_adds = false;  ///< the one that is worked on is new
+    bool m_editsOnly = false, m_drags = false;
 };
 
 class xTelescopicBarInsertDirectionParams : public QObject {

@@ -49,6 +49,14 @@ void StartMarginLine(xReconstruction& workflow, int jaw, xToolBase& started) {
     };
 }
 
+/// While the bars are there already.
+void StartManagedMargins(xReconstruction& workflow, int jaw, xToolBase& started) {
+    auto& tool = static_cast<xSplitBarMarginLineWidget&>(started);
+    tool.EditOnly();
+    tool.Discarded = [&workflow, &tool, jaw] { StartMarginLine(workflow, jaw, tool); };
+    StartMarginLine(workflow, jaw, tool);
+}
+
 /// Which one of several bars is shaped.
 OfStudy<std::size_t> shaped;
 
@@ -208,10 +216,12 @@ void RegisterBarPartPanels() {
                                                  .nothing = QObject::tr("There is no scan of the jaw any more."),
                                                  .started = StartMarginLine});
     RegisterMeshTool<xSplitBarMarginLineWidget>();
-    RegisterToolPage("SplitBarMargins", {.tool = xSplitBarMarginLineWidget::Kind,
-                                         .object = find(Roles::Model),
-                                         .nothing = QObject::tr("There is no scan of the jaw any more."),
-                                         .started = StartMarginLine});
+    for (const auto& [panel, start] :
+         {std::pair("SplitBarMargins", &StartMarginLine), {"ManagedBarMargins", &StartManagedMargins}})
+        RegisterToolPage(panel, {.tool = xSplitBarMarginLineWidget::Kind,
+                                 .object = find(Roles::Model),
+                                 .nothing = QObject::tr("There is no scan of the jaw any more."),
+                                 .started = start});
     RegisterMeshTool<xOverdentureDirectionWidget>();
     RegisterToolPage("OverdentureDirection", {.tool = xOverdentureDirectionWidget::Kind,
                                               .object = find(Roles::Model),

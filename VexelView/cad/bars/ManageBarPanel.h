@@ -19,6 +19,7 @@ public:
     ~ManageBarPanel() override;
 
 private:
+    void AddModes();
     void Open(const QString& panel);
 
     xReconstruction& m_workflow;

@@ -78,12 +78,37 @@ TEST(TelescopicBar, LeavesTheScrewsTheirWay) {
     }
 }
 
+TEST(TelescopicBar, ExtendsTheWallsOfScrewsThroughASlopingTop) {
+    const auto lowest = [](bool extended) {
+        BarDesign design = MakeJaw();
+        design.telescopic.margin = MarginAround(design, {0, 16});
+        design.telescopic.params.ExtendTube = extended;
+        design.telescopic.topNormal = normalized(vec3f(0.3f, 0, 1));
+        design.telescopic.top = bars::FindTop(design.telescopic);
+        for (const auto& act : BarWorkflow::Table().steps.at(TelescopicBar::MarginLine).ways.front().acts)
+            EXPECT_TRUE(act(design, Job::Silent()));
+        const auto body = design.Mesh(BarRoles::Bar)->polygon_tree();
+        const abutments::Plan& plan = design.abutments.at(36);
+        const double radius = plan.channel.SlotRadii + design.telescopic.params.TubeThickness / 2;
+        double least = 30;
+        for (int i = 0; i < 12; ++i) {
+            const double angle = i * 0.5236;
+            const auto hit =
+                body->first_hit({ml::vec3d(radius * std::cos(angle), radius * std::sin(angle), 30), {0, 0, -1}}, 0, 30);
+            least = std::min(least, hit ? 30 - hit.t : 0);
+        }
+        return least;
+    };
+    EXPECT_GT(lowest(true), lowest(false) + 0.3) << "on the lower side, too";
+}
+
 TEST(TelescopicBar, IsOneForEachMarginLine) {
     BarDesign design = MakeJaw();
     design.telescopic.margin = MarginAround(design, {0});
     OneBar other = design.telescopic;
     other.margin = MarginAround(design, {16});
     other.params.Diameter = 0.6f;
+    other.axis = normalized(vec3f(0, 0.2f, 1));
     design.telescopic.others = {other};
     ASSERT_NO_FATAL_FAILURE(Finish(design));
     const std::vector<BarDesign> bars = BarWorkflow::TakeBars(design);
