@@ -53,6 +53,12 @@ xReconstruction::Prints xReconstruction::PrintOf(const Designs& designs) const {
                     std::hash<float>()(p.x) + 3 * std::hash<float>()(p.y) + 7 * std::hash<float>()(p.z);
         }
         print.values->meshes.clear();
+        if (!design->guest) continue;
+        // The way on takes from a guest what the user has shaped there.
+        for (const auto& own : design->guest->Take())
+            for (const auto& [part, mesh] : own->meshes)
+                if (own->jaw == design->jaw && mesh && part.second > 0)
+                    print.meshes[part] = print.meshes[part] * 31 + ::PrintOf(*mesh);
     }
     return prints;
 }

@@ -66,8 +66,11 @@ Status FailLate(CrownDesign& design, Job&) {
     return {};
 }
 
-const auto teeth =
-    Workflow<Design>(900, "TestTeethReconstruction", "Teeth").use({Scan}).step(0, "Teeth", "").shows({{Scan, 1}});
+const auto teeth = Workflow<Design>(900, "TestTeethReconstruction", "Teeth")
+                       .use({Scan})
+                       .step(0, "Teeth", "")
+                       .makes({Margin})
+                       .shows({{Scan, 1}});
 
 std::unique_ptr<xReconstruction> OpenTeeth(const std::vector<CrownDesign>& hosts) {
     auto guest = std::make_unique<Reconstruction<Design>>(teeth);
@@ -350,6 +353,20 @@ TEST_F(Engine, AGuestStandsInForAStepAndLeavesNoTrace) {
     EXPECT_TRUE(work->WizardBack());
     EXPECT_TRUE(work->Find({Bottom, 35}) && work->Find({Bottom, 34}));
     EXPECT_EQ(work->Take()[0].teeth, start[0].teeth);
+}
+
+TEST_F(Engine, TakesFromAGuestWhatWasShapedThereAfterTheWayBack) {
+    ASSERT_TRUE(Next() && Next() && Next(1) && Next());
+    EXPECT_TRUE(work->Find({Bottom, 35}) && work->WizardBack());
+    const Act<Design> shape = [](Design& d, Job&) -> Status {
+        if (!d.teeth.count(35)) return {};
+        d.teeth[35].type = Tooth::Type::Pontic;
+        d.Set(Margin, 35, Sphere(2, 8));
+        return {};
+    };
+    ASSERT_TRUE(dynamic_cast<Reconstruction<Design>&>(work->GetCurrent()).Change("Shape", {shape}));
+    ASSERT_TRUE(Next());
+    EXPECT_FALSE(work->Find({Bottom, 35})) << "it is as it was before the guest changed";
 }
 
 TEST_F(Engine, BackTakesAToothWithAllThatWasMadeForIt) {
