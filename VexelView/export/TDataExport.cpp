@@ -11,7 +11,6 @@
 #include <QTemporaryDir>
 #include <QToolButton>
 
-#include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/export/ImplantCoordinates.h"
@@ -148,12 +147,7 @@ static void AddPlanRecords(TMainForm& form, std::vector<PlanFile>& files) {
 void TDataExport::ExportMeshes(MeshSet set, bool forMilling) {
     const TRawData& volume = *m_form.Volume();
     const TSurface* const scan = chkUseDicomReferenceSytem->isChecked() ? nullptr : Reference();
-    if (!scan && !StudyPlace::Of(volume).IsKnown() &&
-        !m_form.AskCautiously(tr("Warning"),
-                              tr("The images were mirrored since the study was read, and no file can fit "
-                                 "the CT on the disk. Write files that fit the images as they are "
-                                 "shown?")))
-        return;
+    if (!scan && !ExportFrame::MayTellFromStudy(m_form)) return;
     const auto guides = FindGuides(*m_form.Item3DCollection);
     if (!sources::MayLeave(m_form, ObjectsIn(set, *m_form.Item3DCollection))) return;
     QString stem = AskForFile(tr("Export STL File"), "STL(*.stl)", ".stl");

@@ -1,10 +1,12 @@
 #include "VexelView/items/ExportFrame.h"
 
+#include <QCoreApplication>
 #include <vtkUnsignedCharArray.h>
 
 #include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TSurface.h"
+#include "VexelView/scene/PlannerHost.h"
 
 using ml::vec3d;
 
@@ -21,6 +23,15 @@ ExportFrame ExportFrame::OfStudy(const TRawData& volume) {
     const vec3d middle = at({});
     return Standing(middle, {normalized(at({{1, 0, 0}}) - middle), normalized(at({{0, 1, 0}}) - middle),
                              normalized(at({{0, 0, 1}}) - middle)});
+}
+
+bool ExportFrame::MayTellFromStudy(PlannerHost& host) {
+    return StudyPlace::Of(*host.Volume()).IsKnown() ||
+           host.AskCautiously(QCoreApplication::translate("TDataExport", "Warning"),
+                              QCoreApplication::translate(
+                                  "TDataExport",
+                                  "The images were mirrored since the study was read, and no file can fit the CT on "
+                                  "the disk. Write files that fit the images as they are shown?"));
 }
 
 std::optional<ExportFrame> ExportFrame::OfFile(const TSurface& scan, const TRawData& volume) {

@@ -5,6 +5,7 @@
 
 #include "VexelView/items/ItemMesh.h"
 
+class PlannerHost;
 class TSurface;
 class TPolyObjectVTK;
 class TRawData;
@@ -14,6 +15,8 @@ class ExportFrame {
 public:
     /// The CT as it lies on the disk, however its images were turned since.
     static ExportFrame OfStudy(const TRawData& volume);
+    /// Asks where the images were mirrored since, so that no file can fit the CT on the disk. False: none is written.
+    static bool MayTellFromStudy(PlannerHost& host);
     /// The file that the scan came from, so that what was designed on it fits it there. Nothing when the plan doesn't
     /// know where the scan lay in it.
     static std::optional<ExportFrame> OfFile(const TSurface& scan, const TRawData& volume);

@@ -74,7 +74,9 @@ void Duplicate(TSurface& mesh) {
 
 void Export(const TSurface& mesh) {
     const TPolyObjectVTK* const body = mesh.GetPolyObjectVTK();
-    if (!body || !mesh.Host().Volume() || !sources::MayLeave(mesh.Host(), {&mesh})) return;
+    if (!body || !mesh.Host().Volume() || !ExportFrame::MayTellFromStudy(mesh.Host()) ||
+        !sources::MayLeave(mesh.Host(), {&mesh}))
+        return;
     const QDir folder = ReadStringSetting("MainSettings", "Export_STL_Folder", QDir::homePath());
     const QString path = mesh.Host().ChooseSaveFile(Text("Export STL File"),
                                                     folder.filePath(mesh.GetDisplayText() + ".stl"), "STL(*.stl)");

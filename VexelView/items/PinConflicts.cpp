@@ -35,8 +35,8 @@ bool TPin::CheckCollision(TPin& other) {
 }
 
 bool TPin::CheckCollision(const TSurface& scan) {
-    if (!Body || !m_sleeve || !scan.GetPolyObjectVTK() || !IsVisible() || !scan.IsVisible() || !SleeveHits(scan))
-        return false;
+    // A hidden scan counts, too: the sleeve has to lie on the patient, not on the picture.
+    if (!Body || !m_sleeve || !scan.GetPolyObjectVTK() || !IsVisible() || !SleeveHits(scan)) return false;
     m_sleeveCollision = true;
     AddCollision(_ANATOMY_COLLISION);
     m_sleeve->SetColor(GetColor());
@@ -44,7 +44,7 @@ bool TPin::CheckCollision(const TSurface& scan) {
 }
 
 bool TPin::SleeveHits(const TSurface& scan) const {
-    return Touch(m_sleeve.get(), scan.GetPolyObjectVTK());
+    return m_sleeve->CollisionDetection(*scan.GetPolyObjectVTK());
 }
 
 bool TPin::CheckObjectCollision(TNerve& nerve) {

@@ -54,11 +54,15 @@ private:
 double TPin::CalculateMinimalSleeveDistance() const {
     const auto* const plan = dynamic_cast<const TItem3DCollection*>(Host().Items3D());
     const TSurface* const scan = plan ? plan->FindSleeveIntersectionObject() : nullptr;
-    if (!Body || !m_sleeve || !scan || !scan->GetPolyObjectVTK()) return -1;
+    if (!Body || !scan || !scan->GetPolyObjectVTK()) return -1;
+    // The drill is chosen before a new implant shows its sleeve.
+    const std::unique_ptr<TPolyObjectVTK> hidden = m_sleeve ? nullptr : MakeSleeve();
+    const TPolyObjectVTK* const own = m_sleeve ? m_sleeve.get() : hidden.get();
+    if (!own) return -1;
     const TPolyObjectVTK& surface = *scan->GetPolyObjectVTK();
-    const ml::box3f& sleeve = m_sleeve->Mesh().Bounds();
+    const ml::box3f& sleeve = own->Mesh().Bounds();
     const double radius = std::max(sleeve.max.x - sleeve.min.x, sleeve.max.y - sleeve.min.y) / 2;
-    const double height = 13 * m_sleeve->Mesh().Height(), mm = 1 / UnitsPerMm();
+    const double height = 13 * own->Mesh().Height(), mm = 1 / UnitsPerMm();
 
     // The cylinder's box in the scan's own coordinates.
     const VolumePoint top = GetTopOfImplantPoint();

@@ -109,6 +109,7 @@ void TCustomReportsWizard::FillHeader() {
     header.PatientName = ReadableName(first(m_form.DicomPatientName, volume.PatientName));
     header.PatientId = volume.PatientId;
     header.PatientDob = ReadableDate(first(m_form.DicomBirthDate, volume.PatientDob));
+    header.StudyName = volume.StudyName;
     header.StudyDate = ReadableDate(first(m_form.DicomStudyDate, volume.StudyDate));
     header.InstitutionName = volume.InstitutionName;
     header.RefPhys = ReadableName(first(m_form.DicomReferringPhysician, volume.RefPhysician));

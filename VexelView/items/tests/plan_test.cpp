@@ -454,6 +454,14 @@ TEST(Plan, DrillsKeepTheSleeveClearOfTheScan) {
     EXPECT_NEAR(implant->SleeveInfo().distanceFromImplant, 10, 1e-4);
     implant->ResetCollisionColors();
     EXPECT_FALSE(implant->CheckCollision(*scan));
+
+    scan->SetVisible(false);
+    implant->SetSleeveVisibility(false);
+    implant->SetSleeveParameters(sleeve);
+    EXPECT_EQ(implant->GetDrillLengthMM(), 25) << "for a new implant, whose sleeve isn't shown yet";
+    implant->SetSleeveVisibility(true);
+    implant->SetDrillLength(20);
+    EXPECT_TRUE(implant->CheckCollision(*scan)) << "hidden, but still the patient's";
 }
 
 TEST(Plan, AnglesAreReadAsTheyWereTyped) {
