@@ -76,14 +76,6 @@ TDataExport::TDataExport(TMainForm& form, QWidget* parent) : TBaseWizard(parent)
     column->addStretch();
 }
 
-const TSurface* TDataExport::Reference() const {
-    for (const char* const name : {"Anatomy", "Waxup-Prosthesis", "Antagonist"}) {
-        const auto* const scan = dynamic_cast<const TSurface*>(m_form.Item3DCollection->FindItem(name));
-        if (scan && scan->Record.FileOrigin) return scan;
-    }
-    return nullptr;
-}
-
 void TDataExport::onUpdate() {
     const TObject3DCollection& items = *m_form.Item3DCollection;
     const auto any = [&](MeshSet set) { return !PlanFiles(items, *m_form.Volume(), set).empty(); };
@@ -94,7 +86,7 @@ void TDataExport::onUpdate() {
     btnExportGuideForMilling->setEnabled(anyGuide);
     btnExportManufacturingTools->setEnabled(any(MeshSet::Anatomy) || anyGuide || items.GetObject3D(_IMPLANT_OBJECT) ||
                                             items.GetObject3D(_PIN_OBJECT));
-    const TSurface* const scan = Reference();
+    const TSurface* const scan = ExportFrame::Reference(m_form);
     chkUseDicomReferenceSytem->setEnabled(scan);
     chkUseDicomReferenceSytem->setToolTip(
         scan ? tr("Off: files fit the one that %1 came from, not the CT.").arg(scan->GetDisplayText())
@@ -146,22 +138,20 @@ static void AddPlanRecords(TMainForm& form, std::vector<PlanFile>& files) {
 
 void TDataExport::ExportMeshes(MeshSet set, bool forMilling) {
     const TRawData& volume = *m_form.Volume();
-    const TSurface* const scan = chkUseDicomReferenceSytem->isChecked() ? nullptr : Reference();
-    if (!scan && !ExportFrame::MayTellFromStudy(m_form)) return;
+    std::optional<ExportFrame> frame = ExportFrame::Chosen(m_form);
+    if (!frame) return;
     const auto guides = FindGuides(*m_form.Item3DCollection);
     if (!sources::MayLeave(m_form, ObjectsIn(set, *m_form.Item3DCollection))) return;
     QString stem = AskForFile(tr("Export STL File"), "STL(*.stl)", ".stl");
     if (stem.isEmpty()) return;
     if (stem.endsWith(".stl", Qt::CaseInsensitive)) stem.chop(4);
 
-    ExportFrame frame = ExportFrame::OfStudy(volume);
-    if (scan) frame = ExportFrame::OfFile(*scan, volume).value_or(frame);
     // All of them turn about the same line, so that they still fit each other.
     if (forMilling && m_form.IsMaxillaOrientation())
-        frame = frame.After(ExportFrame::TurnedOver(*guides.front()->GetPolyObjectVTK(), volume));
+        frame = frame->After(ExportFrame::TurnedOver(*guides.front()->GetPolyObjectVTK(), volume));
 
     QApplication::setOverrideCursor(Qt::WaitCursor);
-    auto files = PlanFiles(*m_form.Item3DCollection, volume, set, frame);
+    auto files = PlanFiles(*m_form.Item3DCollection, volume, set, *frame);
     if (set == MeshSet::All) AddPlanRecords(m_form, files);
     const Result<int> written = WriteFiles(stem, files, [this] {
         QApplication::restoreOverrideCursor();

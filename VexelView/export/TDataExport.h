@@ -19,8 +19,6 @@ public:
 
 private:
     void ExportMeshes(MeshSet set, bool forMilling = false);
-    /// The scan in whose coordinates files can be written; null without one.
-    const TSurface* Reference() const;
     void ExportImplantsToTXT();
     void SendDrillReport();
     /// For a system that guides the drill. The user tells which surface is the bone.

@@ -7,6 +7,8 @@
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TSurface.h"
 #include "VexelView/scene/PlannerHost.h"
+#include "VexelView/scene/TObject3DCollection.h"
+#include "foundation/settings/xIni.h"
 
 using ml::vec3d;
 
@@ -25,13 +27,26 @@ ExportFrame ExportFrame::OfStudy(const TRawData& volume) {
                              normalized(at({{0, 0, 1}}) - middle)});
 }
 
-bool ExportFrame::MayTellFromStudy(PlannerHost& host) {
-    return StudyPlace::Of(*host.Volume()).IsKnown() ||
-           host.AskCautiously(QCoreApplication::translate("TDataExport", "Warning"),
-                              QCoreApplication::translate(
-                                  "TDataExport",
-                                  "The images were mirrored since the study was read, and no file can fit the CT on "
-                                  "the disk. Write files that fit the images as they are shown?"));
+const TSurface* ExportFrame::Reference(const PlannerHost& host) {
+    for (const char* const name : {"Anatomy", "Waxup-Prosthesis", "Antagonist"}) {
+        const auto* const scan = dynamic_cast<const TSurface*>(host.Items3D()->FindItem(name));
+        if (scan && scan->Record.FileOrigin) return scan;
+    }
+    return nullptr;
+}
+
+std::optional<ExportFrame> ExportFrame::Chosen(PlannerHost& host) {
+    const TRawData& volume = *host.Volume();
+    const bool byFile = ReadIntegerSetting({}, "use_dicom_reference_system", 1) == 0;
+    if (const TSurface* const scan = byFile ? Reference(host) : nullptr)
+        return OfFile(*scan, volume).value_or(OfStudy(volume));
+    const auto text = [](const char* source) { return QCoreApplication::translate("TDataExport", source); };
+    if (!StudyPlace::Of(volume).IsKnown() &&
+        !host.AskCautiously(text("Warning"),
+                            text("The images were mirrored since the study was read, and no file can fit the CT on the "
+                                 "disk. Write files that fit the images as they are shown?")))
+        return {};
+    return OfStudy(volume);
 }
 
 std::optional<ExportFrame> ExportFrame::OfFile(const TSurface& scan, const TRawData& volume) {

@@ -15,8 +15,11 @@ class ExportFrame {
 public:
     /// The CT as it lies on the disk, however its images were turned since.
     static ExportFrame OfStudy(const TRawData& volume);
-    /// Asks where the images were mirrored since, so that no file can fit the CT on the disk. False: none is written.
-    static bool MayTellFromStudy(PlannerHost& host);
+    /// The scan whose file others can fit instead of the CT, if the plan has one.
+    static const TSurface* Reference(const PlannerHost& host);
+    /// As the user has set it. Asks where the images were mirrored, so that no file can fit the CT on the disk; nothing
+    /// when none is to be written then.
+    static std::optional<ExportFrame> Chosen(PlannerHost& host);
     /// The file that the scan came from, so that what was designed on it fits it there. Nothing when the plan doesn't
     /// know where the scan lay in it.
     static std::optional<ExportFrame> OfFile(const TSurface& scan, const TRawData& volume);

@@ -74,16 +74,16 @@ void Duplicate(TSurface& mesh) {
 
 void Export(const TSurface& mesh) {
     const TPolyObjectVTK* const body = mesh.GetPolyObjectVTK();
-    if (!body || !mesh.Host().Volume() || !ExportFrame::MayTellFromStudy(mesh.Host()) ||
-        !sources::MayLeave(mesh.Host(), {&mesh}))
-        return;
-    const QDir folder = ReadStringSetting("MainSettings", "Export_STL_Folder", QDir::homePath());
+    if (!body || !mesh.Host().Volume() || !sources::MayLeave(mesh.Host(), {&mesh})) return;
+    const std::optional<ExportFrame> frame = ExportFrame::Chosen(mesh.Host());
+    if (!frame) return;
+    const QDir folder = ReadStringSetting({}, "Export_STL_Folder", QDir::homePath());
     const QString path = mesh.Host().ChooseSaveFile(Text("Export STL File"),
                                                     folder.filePath(mesh.GetDisplayText() + ".stl"), "STL(*.stl)");
     if (path.isEmpty()) return;
-    WriteStringSetting("MainSettings", "Export_STL_Folder", QFileInfo(path).absolutePath());
+    WriteStringSetting({}, "Export_STL_Folder", QFileInfo(path).absolutePath());
     const TRawData& volume = *mesh.Host().Volume();
-    if (const Status done = WriteFile(path, ExportFrame::OfStudy(volume).Place(body->InPatient(volume)).ToStl()); !done)
+    if (const Status done = WriteFile(path, frame->Place(body->InPatient(volume)).ToStl()); !done)
         mesh.Host().ReportError(QString::fromStdString(done.error().text));
 }
 
