@@ -126,8 +126,8 @@ void xMeshAlignmentWidget::SetAlignmentMode(TAlignmentMode mode) {
                 ? QObject::tr("Click a round edge of the object, then the one on another object where it belongs. "
                               "Control turns it over.")
                 : QObject::tr("Click the place of the object that shall touch, then the place on another one where it "
-                              "belongs. Control turns it over. A click with the right button chooses another object to "
-                              "move."));
+                              "belongs. Control turns it over. With Alt it stays where it is meanwhile. A click with the "
+                              "right button chooses another object to move."));
     ShowArrow();
     xDocument::GetDocumentState()->SceneRepaint();
 }

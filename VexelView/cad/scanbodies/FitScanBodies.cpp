@@ -99,6 +99,7 @@ void ScanBodiesPanel::SelectMarker() {
         const xMarkerRegistration* const known = design->implants.Registered(tooth);
         if (tooth == m_tooth) begin = teeth.size();
         if (tooth != m_tooth && !known && !m_points.count(tooth)) continue;
+        if (known && known->imported && !known->replaced) continue;  // as it was prescribed; "Replace" asks first
         if (HybridTeeth::StandsOnStock(m_workflow, tooth) != HybridTeeth::StandsOnStock(m_workflow, m_tooth)) continue;
         teeth.push_back(tooth);
         places.push_back(

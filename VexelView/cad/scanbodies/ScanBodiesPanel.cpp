@@ -343,6 +343,7 @@ void ScanBodiesPanel::Follow() {
     ShowDistances();
     const bool places = found || shown.count(m_tooth);
     m_params.SetReplaceMarkerEnable(ScanBodies::IsImplantReplaceEnabled(found));
+    m_params.SetSelectMarkerEnable(!(found && found->imported && !found->replaced));
     m_params.SetReplaceAllMarkersEnable(design->implants.size() > 1);
     m_params.SetDeleteMarkerEnable(places);
     // The scan shows the healing abutment still, and no scan body that could be fitted.
