@@ -1,6 +1,7 @@
 #include "VexelView/library/TSTLLibraryWizard.h"
 
 #include <QLabel>
+#include <QLineEdit>
 #include <QToolButton>
 
 #include "VexelView/core/TRawData.h"
@@ -139,8 +140,11 @@ void TSTLLibraryWizard::updateImplantObjectVisibility(TImplant& implant) {
 
 void TSTLLibraryWizard::Begin() {
     if (m_implant) End(true);
+    ui().lineedit_search->clear();
     const auto last = stllib::readLastChoice();
-    if (!last || !select(*last)) selectFirst();
+    if (last && select(*last)) return;
+    if (last) xError::ShowError(tr("The saved implant is not found in current database"), tr("Error"), false, this);
+    selectFirst();
 }
 
 Status TSTLLibraryWizard::placeImplant(const NewImplant& place, const stllib::STLImplant& size,
@@ -232,8 +236,9 @@ void TSTLLibraryWizard::showSelectionForExistingImplant(TImplant* implant) {
     names.secondaryAbutment = name(_SECONDARY_ABUTMENT_OBJECT);
     names.secondaryScanAbutment = name(_SECONDARY_SCAN_ABUTMENT_OBJECT);
     names.analog = QString::fromStdString(implant->GetModelInfo().name);
-    // Showing changes nothing; an implant that the library has lost stays as it was planned.
-    select(names);
+    // Showing changes nothing; an implant that the library has lost stays as it was planned. A search would hide it.
+    ui().lineedit_search->clear();
+    if (!select(names)) selectNothing();
     const auto shown = choice();
     if (shown && stllib::namesOf(*shown).sleeve != names.sleeve) ui().listwidget_sleeve->setCurrentItem(nullptr);
     m_before = implant->SaveUndoState(0);

@@ -10,6 +10,7 @@
 #include "foundation/widgets/StyleSheet.h"
 #include "foundation/widgets/TPButton.h"
 #include "foundation/widgets/TSwitcher.h"
+#include "foundation/widgets/xError.h"
 #include "stllib/chooser/LibraryForm.h"
 #include "stllib/chooser/LibraryList.h"
 #include "stllib/chooser/PartCard.h"
@@ -85,8 +86,11 @@ void TSTLLibraryBaseViewer::Connect() {
             &TSTLLibraryBaseViewer::AskToDelete);
     connect(m_ui->pushbutton_last_selected, &QAbstractButton::clicked, this, [this] {
         const auto last = readLastChoice();
-        if (last) m_ui->lineedit_search->clear();
-        if (last && select(*last)) Changed();
+        const auto before = choice();
+        m_ui->lineedit_search->clear();
+        if (last && select(*last)) return;
+        if (!before || !select(namesOf(*before))) selectNothing();
+        xError::ShowError(tr("There was a problem with selecting the last implant"), tr("Error"), false, this);
     });
     connect(m_manager, &STLLibraryManager::collectionUpdated, this, &TSTLLibraryBaseViewer::reloadSTLLibrary);
 }
@@ -110,10 +114,14 @@ void TSTLLibraryBaseViewer::loadSTLLibrary() {
 
 void TSTLLibraryBaseViewer::reloadSTLLibrary() {
     const auto before = choice();
-    loadSTLLibrary();
-    ApplySearch(m_ui->lineedit_search->text());
-    if (before) select(namesOf(*before));
-    Changed();
+    {
+        // The implant in work stays as it is, whatever the lists hold meanwhile.
+        const QSignalBlocker quiet(before ? this : nullptr);
+        loadSTLLibrary();
+        ApplySearch(m_ui->lineedit_search->text());
+        if (before && !select(namesOf(*before))) selectNothing();
+    }
+    if (!before) Changed();
 }
 
 STLLibraryFilter TSTLLibraryBaseViewer::GetCachedManufacturerFilter() const {
@@ -154,6 +162,12 @@ void TSTLLibraryBaseViewer::ApplySearch(const QString& text) {
 
 void TSTLLibraryBaseViewer::selectFirst() {
     m_ui->listwidget_manufacturer->SelectFirst();
+    manufacturerItemChanged();
+    Changed();
+}
+
+void TSTLLibraryBaseViewer::selectNothing() {
+    m_ui->listwidget_manufacturer->setCurrentItem(nullptr);
     manufacturerItemChanged();
     Changed();
 }
@@ -233,7 +247,10 @@ bool TSTLLibraryBaseViewer::selectImplantFromString(const QString& manufacturer,
 bool TSTLLibraryBaseViewer::select(const ChoiceNames& names) {
     if (!selectImplantFromString(names.manufacturer, names.model, names.size)) return false;
     selectSleeveFromString(names.sleeve);
-    selectAbutmentFromString(names.abutmentManufacturer, names.abutmentModel, names.abutmentSize);
+    if (!selectAbutmentFromString(names.abutmentManufacturer, names.abutmentModel, names.abutmentSize)) {
+        m_ui->listwidget_abutment_size->setCurrentItem(nullptr);  // the one chosen before isn't this implant's
+        abutmentSizeItemChanged();
+    }
     m_ui->listwidget_scan_abutment->Select(names.scanAbutment);
     m_ui->listwidget_secondary_abutment->Select(names.secondaryAbutment);
     m_ui->listwidget_secondary_scan_abutment->Select(names.secondaryScanAbutment);

@@ -35,6 +35,8 @@ public:
     bool selectAbutmentFromString(const QString& manufacturer, const QString& model, const QString& size);
     bool selectSleeveFromString(const QString& reference);
     void selectFirst();
+    /// Until the user chooses.
+    void selectNothing();
 
     /// On: scan abutments, secondary parts and analogs in place of sleeves.
     void changeLibraryState(bool cadcam);

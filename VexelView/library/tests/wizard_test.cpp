@@ -1,3 +1,4 @@
+#include <QLineEdit>
 #include <QToolButton>
 
 #include "VexelView/items/tests/PlanWindow.h"
@@ -77,4 +78,36 @@ TEST_F(LibraryWizard, PutsWhatIsPickedIntoThePlan) {
     ASSERT_TRUE(window.Undo.Undo());
     EXPECT_TRUE(implant->IsDeleted());
     EXPECT_FALSE(window.Undo.CanUndo());
+}
+
+TEST_F(LibraryWizard, LeavesThePlannedImplantWhateverTheListsShow) {
+    STLLibraryManager manager(home.filePath("library"), kGeneric);
+    PlanWindow window;
+    TSTLLibraryWizard wizard(&manager, window.Items);
+    const auto& gaps = PlanWindow::Truth().gaps;
+    const VolumeVector axis = VolumeVector::From(gaps.front().axis.data());
+    TImplant* const planned = wizard.addNewImplant("Implant 36", window.At(gaps.front().crest), axis);
+    ASSERT_TRUE(planned);
+    const TImplantInfo kept = planned->GetImplantInfo();
+    wizard.ui().btnApply->click();
+    ASSERT_TRUE(wizard.addNewImplant("Implant 46", window.At(gaps.back().crest), axis));
+    stllib::ChoiceNames other = stllib::namesOf(*wizard.choice());
+    other.size = other.size == "5.0x8" ? "4.0x10" : "5.0x8";
+    ASSERT_TRUE(wizard.select(other));
+    wizard.ui().lineedit_search->setText(other.size);
+    wizard.ui().btnApply->click();
+
+    wizard.showSelectionForExistingImplant(planned);
+    ASSERT_TRUE(wizard.choice());
+    EXPECT_EQ(wizard.choice()->implant.implant.name.toStdString(), kept.entryName);
+    wizard.ui().lineedit_search->clear();
+    EXPECT_EQ(planned->GetImplantInfo(), kept);
+
+    TImplantInfo lost = kept;  // the library has it no more
+    lost.modelName = lost.guid = "Withdrawn";
+    wizard.ui().btnApply->click();
+    planned->SetImplantInfo(lost);
+    wizard.showSelectionForExistingImplant(planned);
+    EXPECT_FALSE(wizard.choice());
+    EXPECT_EQ(planned->GetImplantInfo(), lost);
 }
