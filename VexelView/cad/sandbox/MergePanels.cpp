@@ -332,12 +332,6 @@ public:
             m_column->addWidget(made);
             return made;
         };
-        m_column->addWidget(m_chart = new TSelectTeethWidget(false, this));
-        m_chart->SetSingleSelection();
-        m_chart->SelectionChanged = [this] {
-            for (int row = 0; row < m_crowns->count() && !m_chart->GetSelection().empty(); ++row)
-                if (ToothAt(row) == m_chart->GetSelection().front()) return m_crowns->setCurrentIndex(row);
-        };
         m_crowns = list("cmbCrown", tr("Crown"));
         m_roots = list("cmbRoot", tr("Root"));
         m_merge = Button("btnMerge", tr("Merge"), [this] {
@@ -386,9 +380,7 @@ private:
         const std::vector<int>& chosen = m_chart->GetSelection();
         if (chosen.empty()) return;
         for (int row = 0; row < m_crowns->count(); ++row)
-            if (const xMeshLabel* const crown = Doc().GetMeshLabelById(m_crowns->itemData(row).toInt());
-                crown && ToothOf(*crown) == chosen.front())
-                return m_crowns->setCurrentIndex(row);
+            if (ToothAt(row) == chosen.front()) return m_crowns->setCurrentIndex(row);
     }
     void AskToRemove(int tooth) {
         for (xMeshLabel* const object : FindMeshes({MergedTooth})) {
@@ -405,12 +397,6 @@ private:
         Show(*m_crowns, FindSingleCrowns());
         m_nothing->setVisible(m_crowns->count() == 0);
         m_all->setEnabled(m_crowns->count() > 0);
-        std::vector<int> teeth;
-        for (int row = 0; row < m_crowns->count(); ++row)
-            if (const int tooth = ToothAt(row)) teeth.push_back(tooth);
-        m_chart->SetSelectable(teeth);
-        m_chart->SetPresent(teeth);
-        m_chart->setVisible(!teeth.empty());
         FillRoots();
     }
     int ToothAt(int row) const {
