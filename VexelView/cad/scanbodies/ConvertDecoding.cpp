@@ -1,8 +1,12 @@
 #include "VexelView/cad/scanbodies/ConvertDecoding.h"
 
+#include <vtkPointData.h>
+#include <vtkUnsignedCharArray.h>
+
 #include <QDir>
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/io/FileNames.h"
 #include "VexelCAD/io/implants/xTessalyDatabase.h"
 #include "VexelCAD/io/meshes/LibraryMesh.h"
@@ -77,11 +81,31 @@ Result<ConvertedJaw> Convert(const Design& design, const xTessalyDatabase& table
     std::vector<xPolyData*> all;
     for (std::size_t i = 0; i < bodies.size(); ++i) {
         all.push_back(placed.emplace_back(teeth::PlacedTooth(bodies[i].mesh, bodies[i].pose)).get());
-        jaw.info += "Tooth " + ToothText(implants[i].first) + ":\n" + table.GetConversionInfo(implants[i].second) +
+        jaw.info += "Tooth " + QString::number(implants[i].first) + ":\n" +
+                    table.GetConversionInfo(implants[i].second) +
                     "\tRotationLockDegree: " + QString::number(bodies[i].step * bodies[i].steps) + '\n';
     }
     xMeshLibrary::MergePolys(all, jaw.bodies.get(), true, false);
     return jaw;
+}
+
+/// The scan keeps its colours; the scan bodies are white then.
+MeshPtr JoinBodies(const ConvertedJaw& jaw) {
+    MeshPtr bodies = jaw.bodies;
+    auto* const colors = jaw.model->GetPointData()->GetArray(xArrayNames::Colors);
+    if (colors) {
+        bodies = MeshPtr(MakePolyData());
+        bodies->DeepCopy(jaw.bodies.get());
+        vtkNew<vtkUnsignedCharArray> white;
+        white->SetName(xArrayNames::Colors);
+        white->SetNumberOfComponents(colors->GetNumberOfComponents());
+        white->SetNumberOfTuples(bodies->GetNumberOfPoints());
+        white->Fill(255);
+        bodies->GetPointData()->AddArray(white);
+    }
+    const MeshPtr all(MakePolyData());
+    xMeshLibrary::MergePolys({jaw.model.get(), bodies.get()}, all.get(), true, colors);
+    return all;
 }
 
 }  // namespace
@@ -127,11 +151,7 @@ QStringList FilesOf(const ConvertedJaw& jaw, const ScanSource& source, TTessalyD
 
 Status WriteConverted(const ConvertedJaw& jaw, const ScanSource& source, const QStringList& files) {
     std::vector<MeshPtr> meshes{jaw.scan, jaw.model, jaw.bodies};
-    if (files.size() == 3) {
-        const MeshPtr all(MakePolyData());
-        xMeshLibrary::MergePolys({jaw.model.get(), jaw.bodies.get()}, all.get(), true, false);
-        meshes = {jaw.scan, all};
-    }
+    if (files.size() == 3) meshes = {jaw.scan, JoinBodies(jaw)};
     const ToothPose back = source.place.Inverse();
     for (std::size_t i = 0; i < meshes.size(); ++i) {
         const QString& path = files[static_cast<int>(i)];

@@ -215,7 +215,8 @@ void ScanBodiesPanel::ExportScrewDetection() {
         for (const auto& [tooth, known] : jaw->implants) {
             if (!known.IsRegistered() || !known.implant->IsCoded() || !jaw->Mesh(Roles::Model)) continue;
             QString name =
-                QStringList{known.implant->systemName, "Marker", ToothText(tooth), m_workflow.GetName()}.join("___");
+                QStringList{known.implant->systemName, "Marker", QString::number(tooth), m_workflow.GetName()}.join(
+                    "___");
             xFileUtils::ValidateFileName(name);
             files << QDir(folder).filePath(name + ".stl");
             meshes.push_back(ScanAround(*jaw->Mesh(Roles::Model), *known.transform));
