@@ -1,3 +1,4 @@
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
@@ -21,6 +22,9 @@ using ml::vec3d;
 using teeth::ToothPose;
 
 namespace {
+
+/// What the user took last in place of a coded healing abutment: the next one often lies over the same.
+OfStudy<ScanBodies::ImplantPtr> lastReplacement;
 
 /// Upright on the jaw, with its top at a place that was clicked on it.
 ToothPose StandingAt(xPolyData& scan, const vec3d& click, double height) {
@@ -138,12 +142,14 @@ void ScanBodiesPanel::ReplaceMarker(bool all) {
                           tr("Warning"), true, true) != 0)
         return;
     const auto fits = [&](const xImplantLibraryEntry& other) { return HaveSameConnection(other, *known->implant); };
-    const auto chosen =
-        ChooseImplants({PlaceOf(*design, m_tooth, known->implant, known->transform)}, 0, ScanOf(*design),
-                       tr("These have the same connection and platform size."), fits, window());
+    const bool isCoded = known->implant->IsCoded();
+    const auto first = isCoded && *lastReplacement && fits(**lastReplacement) ? *lastReplacement : known->implant;
+    const auto chosen = ChooseImplants({PlaceOf(*design, m_tooth, first, known->transform)}, 0, ScanOf(*design),
+                                       tr("These have the same connection and platform size."), fits, window());
     if (!chosen.front()) return;
     const auto implant = Load(*chosen.front());
     if (!implant) return Refuse(implant.error());
+    if (isCoded) *lastReplacement = *implant;
     std::vector<int> replaced;
     QStringList others;
     for (const auto& jaw : m_workflow.Take())
