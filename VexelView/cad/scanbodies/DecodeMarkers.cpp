@@ -185,7 +185,9 @@ void ScanBodiesPanel::ReplaceTessaly() {
 }
 
 bool ScanBodiesPanel::MayGoOn() {
-    if (m_workflow.GetElementName() == "DravikAbutmentReconstruction" || HybridTeeth::KeepsCoded(m_workflow))
+    const QString workflow = m_workflow.GetElementName();
+    if (workflow == "DravikAbutmentReconstruction" || workflow == "TessalyEvolutionReconstruction" ||
+        HybridTeeth::KeepsCoded(m_workflow))
         return true;
     for (const auto& design : m_workflow.Take())
         for (const auto& [tooth, known] : design->implants)

@@ -277,7 +277,8 @@ void TAddNewReconstructionWidget::ChooseWay(const QuickPick& chosen) {
     btnCrown->setVisible(table.pontics);
     btnPontic->setVisible(table.pontics);
     TakeTeethOf(*way);
-    if (design->forImplants && m_teeth.empty()) m_teeth = FindPlannedImplants(m_form);
+    const bool forImplants = design->forImplants || table.element == "TessalyEvolutionReconstruction";
+    if (forImplants && m_teeth.empty()) m_teeth = FindPlannedImplants(m_form);
     if (!table.pontics)
         for (auto& [tooth, kind] : m_teeth) kind = {};
     ShowTeeth();
