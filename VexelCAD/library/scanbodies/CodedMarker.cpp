@@ -201,7 +201,7 @@ CodedMarkers::CodedMarkers(std::vector<std::shared_ptr<xPolyData>> meshes) : m_m
 
 /// Empty when the recess isn't that of one of them for sure.
 std::vector<std::size_t> CodedMarkers::SortByRecess(const Head& head, xPolyData& scan, const ToothPose& pose) const {
-    constexpr double Above = 3, MostApart = 0.06, LeastBetter = 0.04, LeastAlike = 0.55;
+    constexpr double Above = 3, MostApart = 0.06, LeastBetter = 0.04, LeastAlike = 0.7;
     const auto outline = [&](xPolyData& mesh, const ToothPose& at) {
         return OutlineOf({*mesh.polygon_tree(), at, head.top + Above}, head.top);
     };
