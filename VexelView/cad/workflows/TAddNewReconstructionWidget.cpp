@@ -277,7 +277,7 @@ void TAddNewReconstructionWidget::ChooseWay(const QuickPick& chosen) {
     btnCrown->setVisible(table.pontics);
     btnPontic->setVisible(table.pontics);
     TakeTeethOf(*way);
-    const bool forImplants = design->forImplants || table.element == "TessalyEvolutionReconstruction";
+    const bool forImplants = design->forImplants || table.element == QString("TessalyEvolutionReconstruction");
     if (forImplants && m_teeth.empty()) m_teeth = FindPlannedImplants(m_form);
     if (!table.pontics)
         for (auto& [tooth, kind] : m_teeth) kind = {};
