@@ -85,7 +85,24 @@ static bool MayDelete(const QList<const TSurface*>& surfaces) {
     return surfaces.front()->Host().Ask(Text("Delete"), question);
 }
 
+static bool HoldsLocked(const QList<TObject3D*>& objects) {
+    return std::any_of(objects.begin(), objects.end(), [](const TObject3D* object) {
+        return dynamic_cast<const TPin*>(object) && !object->IsEnabled();
+    });
+}
+
+/// Undo doesn't bring panoramic curves back.
+static bool MayDeleteCurves(const QList<TObject3D*>& objects) {
+    return std::all_of(objects.begin(), objects.end(), [](const TObject3D* object) {
+        const QString question = Text("Do you want to delete %1?").arg(object->GetDisplayText());
+        return object->GetType() != _CPR_CURVE_OBJECT || object->Host().Ask(Text("Delete"), question);
+    });
+}
+
 bool designedon::Delete(const QList<TObject3D*>& objects) {
+    if (objects.isEmpty()) return false;
+    PlannerHost& host = objects.front()->Host();
+    if (HoldsLocked(objects)) return host.ReportError(Text("Locked objects can not be deleted!")), false;
     QList<const TSurface*> surfaces;
     QList<TObject3D*> kept;  // by the list of undo
     for (TObject3D* const object : objects) {
@@ -93,8 +110,7 @@ bool designedon::Delete(const QList<TObject3D*>& objects) {
         const bool isNerve = dynamic_cast<const TNerve*>(object) && object->IsValid();
         if (isNerve || dynamic_cast<const TSurface*>(object) || dynamic_cast<const TPin*>(object)) kept << object;
     }
-    if (objects.isEmpty() || !MayDelete(surfaces)) return false;
-    PlannerHost& host = objects.front()->Host();
+    if (!MayDeleteCurves(objects) || !MayDelete(surfaces)) return false;
     std::optional<PlanStep> step;
     if (!kept.isEmpty()) step.emplace(host, kept, Text("Delete"));
     for (const TObject3D* const object : objects)

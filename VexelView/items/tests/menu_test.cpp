@@ -3,6 +3,7 @@
 
 #include <QTemporaryDir>
 
+#include "VexelView/items/DesignedOn.h"
 #include "VexelView/items/Shapes.h"
 #include "VexelView/items/tests/PlanWindow.h"
 #include "VexelView/scene/PlanStep.h"
@@ -16,7 +17,9 @@ struct MenuWindow : PlanWindow {
         return Answer.isEmpty() ? start : Answer;
     }
     QString ChooseSaveFile(const QString&, const QString&, const QString&) override { return Answer; }
+    bool Ask(const QString&, const QString&) override { return Yes; }
     QString Answer;
+    bool Yes = true;
 };
 
 bool Offers(const TObject3D& item, const QString& command) {
@@ -38,6 +41,22 @@ TEST(Menus, ANewToothNumberStays) {
     longer.guid = "longer", longer.length = 12;
     window.Items.UpdateImplantInfo(*implant, longer);
     EXPECT_EQ(implant->GetName(), "35");
+}
+
+TEST(Menus, DeleteNoLockedImplantAndNoCurveUnasked) {
+    MenuWindow window;
+    TImplant *const locked = window.PlaceInGap(36, 4, 10), *const other = window.PlaceInGap(46, 4, 10);
+    locked->SetEnabled(false);
+    EXPECT_FALSE(designedon::Delete({other, locked}));
+    EXPECT_FALSE(other->IsDeleted() || locked->IsDeleted());
+    locked->SetEnabled(true);
+    EXPECT_TRUE(designedon::Delete({other, locked}));
+    EXPECT_TRUE(other->IsDeleted() && locked->IsDeleted());
+
+    TCPRCurve* const curve = AddCprCurve(window, "Mandible_CPR");
+    window.Yes = false;
+    EXPECT_FALSE(designedon::Delete({curve}));
+    EXPECT_FALSE(curve->IsDeleted());
 }
 
 TEST(Menus, ScansAreNamedCopiedAndWritten) {
