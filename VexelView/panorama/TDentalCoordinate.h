@@ -40,6 +40,7 @@ public:
 
     // Turning. The cross angle tilts the cross-sections about the curve's normal.
     double GetCrossAngle() const override { return m_crossAngle; }
+    void SetCrossAngle(double angle) { m_crossAngle = angle; }  ///< seen from the next SetCenter on
     void RotateSender(double angle, IxPlannerView* sender) override;
     void RotateCoord(const VolumePoint& from, const VolumePoint& to, IxPlannerView* sender) override;
     void RotateAroundViewUp(double angle) override;

@@ -1,7 +1,7 @@
 // Bookmarks of the views, and what else of the views a project keeps.
 #include "VexelView/document/xVarororAzerudiDocument.h"
+#include "VexelView/panorama/TDentalCoordinate.h"
 #include "VexelView/scene/TControl3DCollection.h"
-#include "VexelView/scene/TCoordinateSystem.h"
 #include "VexelView/views/TPresenterWindow2D.h"
 #include "VexelView/views/xViewWidgetBase.h"
 #include "VexelView/window/TMainForm.h"
@@ -10,9 +10,9 @@
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 
 /// The control of the cross-sections while it is in use on a curve that is long enough to cut.
-static TCoordinateSystem* DentalControl(const TMainForm& form) {
+static TDentalCoordinate* DentalControl(const TMainForm& form) {
     auto* const control =
-        qobject_cast<TCoordinateSystem*>(form.Control3DCollection->GetObject3D(_DENTAL_COORDINATE_OBJECT));
+        qobject_cast<TDentalCoordinate*>(form.Control3DCollection->GetObject3D(_DENTAL_COORDINATE_OBJECT));
     const TObject3D* const curve = form.GetCurrentCPR();
     return control && control->IsEnabled() && curve && curve->GetPointCount() >= 2 ? control : nullptr;
 }
@@ -49,10 +49,11 @@ bool TLayoutManager::SaveBookmark(const QString& name, const xViewWidgetBase* vi
     state.layoutType = m_layoutType;
     state.desktopType = m_desktopView;
     state.bookmarkType = 1;
-    if (const TCoordinateSystem* const control = DentalControl(m_form)) {
+    if (const TDentalCoordinate* const control = DentalControl(m_form)) {
         if (const xViewWidgetBase* const panorama = FindImageWidget(TImageType::CPR))
             state.origin = panorama->GetWidgetOrigin();
         state.cprAngle = control->GetCrossAngle();
+        state.turn = control->GetViewUpRotation();
     }
     if (view) state.origin = view->GetWidgetOrigin();
     m_bookmarks.append(state);
@@ -68,8 +69,9 @@ bool TLayoutManager::LoadBookmark(const QString& name) {
     for (TPresenterWindow* const window : m_windows) {
         if (window->isVisible()) window->LoadBookmark(state.indexId);
     }
-    if (TCoordinateSystem* const control = DentalControl(m_form)) {
-        control->RotateAroundViewUp(state.cprAngle);
+    if (TDentalCoordinate* const control = DentalControl(m_form)) {
+        control->SetCrossAngle(state.cprAngle);
+        control->ResetViewUpRotation(state.turn);
         control->SetCenter(state.origin, FindImageWidget(TImageType::CPR));
     }
     return true;

@@ -46,8 +46,26 @@ void TLayoutManager::LeaveStep(TLayoutType next) {
     }
 }
 
+/// Implants are planned in sight of one another, and only those in sight are checked.
+static void ShowImplants(TItem3DCollection& items) {
+    for (TObject3D* const item : items.AllItems()) {
+        auto* const pin = dynamic_cast<TPin*>(item);
+        if (!pin || pin->IsDeleted()) continue;
+        pin->SetVisible(true);
+        if (pin->HasSleeve()) pin->SetSleeveVisibility(true);
+        auto* const implant = dynamic_cast<TImplant*>(pin);
+        if (!implant) continue;
+        implant->SetPartVisibility(true, _ABUTMENT_OBJECT);
+        for (const TObjectType part : {_PRIMARY_SCAN_ABUTMENT_OBJECT, _SECONDARY_SCAN_ABUTMENT_OBJECT})
+            implant->SetPartVisibility(false, part);
+    }
+    items.CheckForImplantCollisions(nullptr, false, TItem3DCollection::Check::Silent);
+}
+
 void TLayoutManager::EnterStep() {
     const PlannerPage& page = m_form.Pages->Get(m_layoutType);
+    if (m_layoutType == _IMPLANT_LAYOUT && m_previousLayoutType != m_layoutType)
+        ShowImplants(static_cast<TItem3DCollection&>(*m_form.Item3DCollection));
     if (page.mouse == PlannerPage::Mouse::DrawsNerves) {
         Slices(PanoramaWindow)->SetFilterMode(TFilterMode::MPR);
         Slices(CoronalWindow)->SetFilterMode(TFilterMode::MPR);

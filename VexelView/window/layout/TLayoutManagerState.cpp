@@ -10,6 +10,7 @@ void TLayoutManagerState::SaveToXML(xVarororAzerudiDocument& document, const QSt
     document.SetData(prefix + "BOOK_TYPE", bookmarkType);
     document.SetVector(prefix + "ORIGIN", origin.v, 3);
     document.SetData(prefix + "CPR_ANGLE", cprAngle);
+    document.SetData(prefix + "VIEW_UP_ANGLE", turn);
 }
 
 void TLayoutManagerState::LoadFromXML(const xVarororAzerudiDocument& document, const QString& prefix) {
@@ -18,6 +19,7 @@ void TLayoutManagerState::LoadFromXML(const xVarororAzerudiDocument& document, c
     document.GetData(prefix + "STATEID", stateId);
     document.GetData(prefix + "BOOK_TYPE", bookmarkType);
     document.GetData(prefix + "CPR_ANGLE", cprAngle);
+    document.GetData(prefix + "VIEW_UP_ANGLE", turn);
     document.GetVector(prefix + "ORIGIN", origin.v, 3);
     document.GetData(prefix + "LAYOUT_TYPE", layout);
     document.GetData(prefix + "DESKTOP_TYPE", desktop);

@@ -12,7 +12,8 @@ struct TLayoutManagerState {
     int indexId = 0;
     int bookmarkType = 0;  ///< 1: saved by the user or with a measurement
     VolumePoint origin;    ///< of the view it was taken from
-    double cprAngle = 0;   ///< of the cross-sections along a panoramic curve
+    double cprAngle = 0;   ///< the tilt of the cross-sections along a panoramic curve
+    double turn = 0;       ///< theirs about the vertical
     QString stateId;       ///< its name
     TLayoutType layoutType = _NOT_DEFINED_TYPE;
     TDesktopView desktopType = _DEFAULT_DESK;

@@ -3,7 +3,7 @@
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
-#include "VexelView/scene/TCoordinateSystem.h"
+#include "VexelView/panorama/TDentalCoordinate.h"
 #include "VexelView/views/TPresenterWindow2D.h"
 #include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/xViewWidget2D.h"
@@ -156,4 +156,44 @@ TEST(Layout, BookmarksBringViewsBackAlsoFromAProject) {
     document.SetData("BOOKMARKS::LAYOUT::BOOKMARKS_COUNT", 2'000'000'000);  // a damaged count
     again.LoadBookmarksFromXML(document, "BOOKMARKS::");
     EXPECT_EQ(again.GetBookmarkCount(), 5);
+}
+
+TEST(Layout, BookmarksBringTheCrossSectionBackAsItWasTurned) {
+    const Program program;
+    OpenWindow window;
+    AddCurve(*window);
+    TLayoutManager& layout = *window->LayoutManager;
+    layout.SetDesktopView(_3D_CPR_CROSS_TANGENT_AXIAL);
+    auto* const control =
+        qobject_cast<TDentalCoordinate*>(window->Control3DCollection->GetObject3D(_DENTAL_COORDINATE_OBJECT));
+    ASSERT_TRUE(control && control->IsEnabled());
+    const auto turn = [&](double tilt, double aboutVertical) {
+        control->RotateAroundCross(tilt);
+        control->RotateAroundViewUp(aboutVertical);
+        return View(*window, CrossSection).GetWidgetNormal();
+    };
+    const VolumeVector measured = turn(0.35, 0.2);
+    ASSERT_TRUE(layout.SaveBookmark("Distance 1", nullptr));
+    xVarororAzerudiDocument document;
+    layout.SaveBookmarksToXML(document, "BOOKMARKS::");
+    layout.LoadBookmarksFromXML(document, "BOOKMARKS::");
+    EXPECT_GT(views::Length(turn(0, 0) - measured), 0.2);
+    ASSERT_TRUE(layout.LoadBookmark("Distance 1"));
+    EXPECT_LT(views::Length(View(*window, CrossSection).GetWidgetNormal() - measured), 1e-3);
+}
+
+TEST(Layout, TheImplantStepBeginsWithAllImplantsInSight) {
+    const Program program;
+    OpenWindow window;
+    PlaceImplant(*window, 36);
+    TObject3D* const implant = window->Item3DCollection->GetSelectedObject3D(_IMPLANT_OBJECT);
+    ASSERT_TRUE(implant);
+    TLayoutManager& layout = *window->LayoutManager;
+    layout.SetLayoutType(_MPR_LAYOUT);
+    implant->SetVisible(false);
+    layout.SetLayoutType(_IMPLANT_LAYOUT);
+    EXPECT_TRUE(implant->IsVisible());
+    implant->SetVisible(false);
+    layout.SetLayoutType(_IMPLANT_LAYOUT);
+    EXPECT_FALSE(implant->IsVisible()) << "hidden in this step";
 }
