@@ -49,9 +49,8 @@ TObjectImportWidget::TObjectImportWidget(TMainForm& form) : QDialog(&form), m_fo
     modelOpticalScanCmb->addItem(tr("Other"));
     modelOpticalScanCmb->setCurrentText(tr("Anatomy"));
     connect(modelOpticalScanCmb, QOverload<int>::of(&QComboBox::activated), this, &TObjectImportWidget::ChooseType);
-    connect(useRegistrationCmb, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
-        if (index > 0) ChoosePosition(nullptr);
-    });
+    connect(useRegistrationCmb, QOverload<int>::of(&QComboBox::activated), this,
+            [this](int index) { ChoosePosition(index > 0 ? nullptr : registrationBtn); });
 }
 
 void TObjectImportWidget::Propose(const QString& type) {
