@@ -93,7 +93,9 @@ TObjectsTreeListWidget::TObjectsTreeListWidget(QWidget* view, ObjectTree* tree, 
 }
 
 void TObjectsTreeListWidget::ChooseParent() {
-    setParent(!m_area || LiesOverView() ? m_view : m_area);
+    // Some layouts don't have the view.
+    const bool inView = !m_area || (LiesOverView() && m_view->isVisibleTo(m_area));
+    setParent(inView ? m_view : m_area);
     UpdateHeight();
 }
 
@@ -136,7 +138,7 @@ void TObjectsTreeListWidget::UpdateHeight() {
             place.setY(m_toolbar->geometry().bottom() + gap);
     }
     m_drag->Place(place);
-    raise();
+    if (inView) raise();  // over all views there may lie a page, which stays before it
 }
 
 void TObjectsTreeListWidget::Stretch(int pixels) {
@@ -164,6 +166,8 @@ bool TObjectsTreeListWidget::eventFilter(QObject* watched, QEvent* event) {
     } else if (watched == m_edge) {
         if (event->type() == QEvent::MouseMove)
             Stretch(static_cast<QMouseEvent*>(event)->pos().y() - m_edge->height() / 2);
+    } else if (watched == m_view && (event->type() == QEvent::Show || event->type() == QEvent::Hide)) {
+        ChooseParent();
     } else if ((watched == parentWidget() || watched == m_toolbar) && event->type() == QEvent::Resize) {
         UpdateHeight();
     }
