@@ -227,8 +227,17 @@ static std::optional<stllib::STLSleeve> SleeveForNew(const stllib::STLPin& type)
 }
 static std::optional<stllib::STLExtrusion> ExtrusionForNew(const stllib::STLPin& type) {
     const QString wanted = ReadStringSetting({}, "LastPinModelUsed", {});
-    if (const auto chosen = assetLibrary().getCachedCollection()->getPinExtrusionsByName(wanted)) return chosen;
-    return type.resolvedExtrusions.empty() ? std::nullopt : std::optional(type.resolvedExtrusions.front());
+    const auto library = assetLibrary().getCachedCollection();
+    if (const auto chosen = library->getPinExtrusionsByName(wanted)) return chosen;
+    if (!type.resolvedExtrusions.empty()) return type.resolvedExtrusions.front();
+    const auto all = library->getPinExtrusionsSorted();
+    return all.empty() ? std::nullopt : std::optional<stllib::STLExtrusion>(all.front());
+}
+
+/// Systems have sizes of the same name.
+static QString SystemOf(const stllib::STLPin& type) {
+    const auto model = assetLibrary().getCachedCollection()->getPinModel(type.pId);
+    return model ? model->name : QString();
 }
 
 void TPinWizard::addNewPin(const QString& position) {
@@ -244,7 +253,10 @@ void TPinWizard::addNewPin(const QString& position) {
     }
     // The type chosen last serves for the next one too.
     const QString last = ReadStringSetting("PinLibraryLastSelected", "PinSize", "");
-    const auto known = std::find_if(m_types.begin(), m_types.end(), [&](const auto& pin) { return pin.name == last; });
+    const QString system = ReadStringSetting("PinLibraryLastSelected", "PinModel", "");
+    const auto known = std::find_if(m_types.begin(), m_types.end(), [&](const auto& pin) {
+        return pin.name == last && (system.isEmpty() || SystemOf(pin) == system);
+    });
     const stllib::STLPin& type = known == m_types.end() ? m_types.front() : *known;
     auto info = library::pinInfo(assetLibrary(), type);
     if (!info) {
@@ -283,6 +295,7 @@ void TPinWizard::ChooseType(int row) {
     }
     info->name = pin->GetName().toStdString();
     WriteStringSetting("PinLibraryLastSelected", "PinSize", type.name);
+    WriteStringSetting("PinLibraryLastSelected", "PinModel", SystemOf(type));
     const PlanStep step(*pin, tr("Change Pin"));
     // However long it is, it goes as deep into the jaw as before.
     const VolumePoint tip = pin->GetRotateOrigin(TurnAbout::Bottom);
