@@ -231,7 +231,7 @@ bool xMatchingTool::OnKeyPress(const QString& name, TToolModifierKeys keys, xVie
     if (key == "s" || key == "down") return move(-up);
     if (key == "a" || key == "left") return move(right);
     if (key == "d" || key == "right") return move(-right);
-    if (key == "q" || key == "plus") return turn(angle);
-    if (key == "e" || key == "minus") return turn(-angle);
+    if (key == "q" || key == "plus" || key == "c") return turn(-angle);
+    if (key == "e" || key == "minus" || key == "z") return turn(angle);
     return false;
 }
