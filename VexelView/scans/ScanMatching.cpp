@@ -149,6 +149,7 @@ void ScanMatching::AddCtMarker(int x, int y, xViewWidgetBase* view) {
     auto marker = std::make_unique<xMarkerVTK>(m_form, *place, int(m_ct.size()) + 1);
     marker->SetOuterSphereRadius(m_diameter / 2);
     m_ct.emplace_back(marker.get());
+    m_order.push_back(Side::Ct);
     m_form.Item3DCollection->AddObject(std::move(marker));
     m_form.Draw();
     m_changed();
@@ -156,12 +157,14 @@ void ScanMatching::AddCtMarker(int x, int y, xViewWidgetBase* view) {
 
 void ScanMatching::AddScanMarker(const vec3d& mm) {
     m_own.push_back(mm);
+    m_order.push_back(Side::Scan);
     m_view->Mark(mm, int(m_own.size()), m_diameter / 2);
     m_changed();
 }
 
 void ScanMatching::DeleteLastMarker(Side side) {
     if (MarkerCount(side) == 0) return;
+    m_order.erase(std::find(m_order.rbegin(), m_order.rend(), side).base() - 1);
     if (side == Side::Scan) {
         m_own.pop_back();
         m_view->RemoveLastMarker();
@@ -171,6 +174,10 @@ void ScanMatching::DeleteLastMarker(Side side) {
         m_form.Draw();
     }
     m_changed();
+}
+
+void ScanMatching::DeleteLastMarker() {
+    if (!m_order.empty()) DeleteLastMarker(m_order.back());
 }
 
 void ScanMatching::SetMatchingDiameter(double mm) {

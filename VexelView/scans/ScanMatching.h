@@ -48,6 +48,8 @@ public:
     void SetOnto(TSurface* target);
     int MarkerCount(Side side) const { return int(side == Side::Ct ? m_ct.size() : m_own.size()); }
     void DeleteLastMarker(Side side);
+    /// Of both sides.
+    void DeleteLastMarker();
     /// Of the surface around each marker that the best fit compares.
     void SetMatchingDiameter(double mm);
 
@@ -88,6 +90,7 @@ private:
     std::function<void()> m_changed;
     std::vector<ml::vec3d> m_own;  ///< markers on the scan, in its mesh's millimetres
     std::vector<QPointer<xMarkerVTK>> m_ct;
+    std::vector<Side> m_order;  ///< in which the markers of both sides were set
     QPointer<PlacedScan> m_shown;
     std::unique_ptr<ScanView> m_view;
     vtkSmartPointer<vtkCamera> m_before;  ///< how the user looked at the CT

@@ -125,7 +125,18 @@ void T3DObjectMatchingWizard::ReferencePointsSliderChange(int value) {
 void T3DObjectMatchingWizard::onHide() {
     if (!m_look.empty()) m_form.LayoutManager->GetPresenter3D()->SetVolumeOptions(std::exchange(m_look, {}));
     m_matching.reset();
+    m_form.ShowUndo();
     m_form.MainTabWidget->enableTabButtons();
+}
+
+QString T3DObjectMatchingWizard::UndoName() const {
+    using Side = ScanMatching::Side;
+    const bool marked = m_matching && m_matching->MarkerCount(Side::Ct) + m_matching->MarkerCount(Side::Scan) > 0;
+    return marked ? tr("Marker") : QString();
+}
+
+void T3DObjectMatchingWizard::Undo() {
+    if (m_matching) m_matching->DeleteLastMarker();
 }
 
 void T3DObjectMatchingWizard::ProceedWith() {
@@ -208,6 +219,7 @@ void T3DObjectMatchingWizard::UpdateButtons() {
     btnBestFit->setEnabled(m_matching->CanFitSurfaces());
     btnError->setEnabled(m_matching->CanFitSurfaces());
     m_form.MainTabWidget->setEnabledForNextButton(m_matching->IsPlaced());
+    m_form.ShowUndo();
 }
 
 void T3DObjectMatchingWizard::ShowPrecision(const Result<scanfit::Fit>& reached) {

@@ -2,6 +2,7 @@
 
 #include "VexelView/scans/ScanMatching.h"
 #include "VexelView/views/xVolumeVTK.h"
+#include "VexelView/window/pagehost/OwnSteps.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 
@@ -13,7 +14,7 @@ class TDoubleSpinboxSlider;
 
 /// The page on which a scan is matched to the CT or to another scan: marked points, their fit, the best fit of the
 /// surfaces, and the precision that was reached. The scan comes into the plan when the user applies it.
-class T3DObjectMatchingWizard : public TBaseWizard, public ITProceedWithInterface {
+class T3DObjectMatchingWizard : public TBaseWizard, public ITProceedWithInterface, public OwnSteps {
     Q_OBJECT
 
 public:
@@ -26,6 +27,8 @@ public:
     void onShow() override;
     void onHide() override;
     void ProceedWith() override;
+    QString UndoName() const override;
+    void Undo() override;
 
 private:
     void UpdateButtons();

@@ -17,6 +17,7 @@
 #include "VexelView/window/CadModule.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/OwnSteps.h"
 #include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
@@ -161,12 +162,19 @@ bool TMainForm::EndUndoOperation(int number, int kind) {
     return m_undo.EndUndoOperation(number, kind);
 }
 
+/// Null while the plan itself is worked on.
+static OwnSteps* StepsOfPage(const TMainForm& form) {
+    return form.IsPointMatchingMode() ? dynamic_cast<OwnSteps*>(form.MainTabWidget->getCurrentWizard()) : nullptr;
+}
+
 void TMainForm::ShowUndo() {
+    if (const OwnSteps* const page = StepsOfPage(*this)) return UpperToolbar->ShowUndo(page->UndoName(), {});
     UpperToolbar->ShowUndo(m_undo.CanUndo() ? m_undo.UndoName() : QString(),
                            m_undo.CanRedo() ? m_undo.RedoName() : QString());
 }
 
 bool TMainForm::Undo() {
+    if (OwnSteps* const page = StepsOfPage(*this)) return page->Undo(), !page->UndoName().isEmpty();
     if (Cad && Cad->IsLoaded()) return Cad->Undo(), true;
     if (m_undo.CanUndo()) {
         const Result<int> kind = m_undo.Undo();
@@ -179,6 +187,7 @@ bool TMainForm::Undo() {
 }
 
 void TMainForm::Redo() {
+    if (StepsOfPage(*this)) return;
     if (Cad && Cad->IsLoaded()) return Cad->Redo();
     if (!m_undo.CanRedo()) return;
     const Result<int> kind = m_undo.Redo();

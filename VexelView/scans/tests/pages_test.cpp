@@ -17,6 +17,8 @@
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/tests/openwindow.h"
+#include "VexelView/window/toolbar/TUpperToolbar.h"
+#include "foundation/widgets/TButton.h"
 #include "foundation/widgets/xColorScheme.h"
 #include "testing/phantom/mesh.h"
 
@@ -245,6 +247,45 @@ TEST_F(ScanPages, MatchesAScanToAnother) {
 
     Press("btnMatchingSTL");
     Form().close();  // with the page open
+}
+
+TEST_F(ScanPages, UndoTakesMarkersBackAndLeavesThePlan) {
+    const auto away = [](const vec3d& p) { return vec3d(-p.y + 15, p.x - 40, p.z + 20); };
+    TSurface* const object = planmesh::Add(Form(), *Moved(away), "Anatomy", planmesh::ColorOf("Anatomy"));
+    ASSERT_TRUE(object);
+    TButton* const undo = Form().UpperToolbar->Button(TUpperToolbar::tr("Undo"));
+    Matching().Match(ScanMatching::Scan::Of(*object));
+    kit::Settle();
+    EXPECT_FALSE(undo->isEnabled());
+    MarkTeeth(away, *object->Record.FileOrigin);
+    const QString all = Find<QLabel>("lblMarkers")->text();
+    EXPECT_EQ(all, "Marked: 4 on the CT, 4 on the scan");
+    undo->click();
+    EXPECT_EQ(Find<QLabel>("lblMarkers")->text(), "Marked: 4 on the CT, 3 on the scan");
+    undo->click();
+    EXPECT_EQ(Find<QLabel>("lblMarkers")->text(), "Marked: 3 on the CT, 3 on the scan");
+    for (int i = 0; i < 7; ++i) Form().Undo();
+    EXPECT_EQ(Find<QLabel>("lblMarkers")->text(), "Marked: 0 on the CT, 0 on the scan");
+    EXPECT_FALSE(object->IsDeleted());
+    Press("prevButton");
+    undo->click();
+    EXPECT_TRUE(object->IsDeleted()) << "the plan's own last step";
+}
+
+TEST_F(ScanPages, ListTheObjectsAlsoWithoutSpace) {
+    planmesh::Add(Form(), *Moved([](const vec3d& p) { return p; }), "Anatomy", planmesh::ColorOf("Anatomy"));
+    TLayoutManager& layout = *Form().LayoutManager;
+    layout.SetLayoutType(_MPR_LAYOUT);
+    layout.SetDesktopView(_MPR_VIEW);
+    kit::Settle();
+    auto* const tree = Find<QWidget>("ObjectsTreeListWidget");
+    ASSERT_TRUE(tree);
+    EXPECT_TRUE(tree->isVisible());
+    kit::Save(Form(), "tree_without_space");
+    layout.SetDesktopView(_MPR_3D_VIEW);
+    kit::Settle();
+    EXPECT_TRUE(tree->isVisible());
+    EXPECT_EQ(tree->parentWidget(), layout.Get3DWindow()->Widget3D());
 }
 
 TEST_F(ScanPages, KeepsTheMarkersOfAProsthesis) {
