@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <ranges>
 
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/ml/frame.h"
@@ -137,12 +138,15 @@ double TooHigh(std::span<const vec3f> points, const Room& crown, const ToothPose
 }
 
 /// How much higher a back tooth has to be to bite on the other jaw. 0 where that is too far away to be closed.
+double TooLow(std::span<const vec3f> placed, const vec3d& up, xPolyData* opposite) {
+    constexpr double Most = 1.2;  // mm
+    const double way = std::ranges::min(WaysToBite(placed, up, std::array{opposite}, kDeepest));
+    return way < Most ? std::max(0., way) : 0;
+}
 double TooLow(std::span<const vec3f> points, const ToothPose& pose, xPolyData* opposite) {
-    constexpr double Most = 1.2;
     std::vector<vec3f> placed;
     for (const vec3f& p : points) placed.push_back(vec3f(pose(vec3d(p))));
-    const double way = std::ranges::min(WaysToBite(placed, pose.z, std::array{opposite}, kDeepest));
-    return way < Most ? std::max(0., way) : 0;
+    return TooLow(placed, pose.z, opposite);
 }
 
 /// Upper front teeth pass in front of the lower ones. `inwards`: to the tongue.
@@ -248,6 +252,20 @@ Result<std::vector<ToothPose>> PlaceCrowns(std::span<const CrownSite> sites, xPo
     return poses;
 }
 
+void ReachBite(xPolyData& crown, const vec3d& up, xPolyData* antagonist) {
+    if (!antagonist || !antagonist->HasPointsPolys()) return;
+    const vec3d way = ml::normalized(up);
+    const std::span<vec3f> points = crown.Points();
+    for (int round = 0; round < 3; ++round) {
+        const double more = TooLow(points, way, antagonist);
+        const auto [low, high] =
+            std::ranges::minmax(points | std::views::transform([&](const vec3f& p) { return dot(vec3d(p), way); }));
+        for (vec3f& p : points) p += vec3f(way * (more * (dot(vec3d(p), way) - low) / (high - low)));
+    }
+    crown.PointsModified();
+    crown.ComputeNormals(false);
+}
+
 void ClearBite(xPolyData& crown, int tooth, const vec3d& up, const vec3d& inwards, xPolyData* antagonist) {
     if (!antagonist || !antagonist->HasPointsPolys()) return;
     constexpr double Overbite = 1.5;  // mm; deeper there may be gum
@@ -299,7 +317,8 @@ private:
 };
 
 /// The lower half of a crown gets wider or narrower towards the margin. Else it would have a waist above that.
-void FitNeck(xPolyData& crown, std::span<const vec3f> margin, const vec3d& up) {
+void FitNeck(xPolyData& crown, const CrownSite& site, const vec3d& up) {
+    const std::span<const vec3f> margin = site.margin;
     constexpr double Least = .7, Most = 1.6, Edge = .3, Below = .5;  // shares; mm
     const ml::frame tooth = ml::frame::upright({}, ml::normalized(up));
     const std::span<vec3f> points = crown.Points();
@@ -307,7 +326,7 @@ void FitNeck(xPolyData& crown, std::span<const vec3f> margin, const vec3d& up) {
     double line = 0, low = dot(vec3d(heights.min), tooth.z);
     for (const vec3f& p : margin) line += dot(vec3d(p), tooth.z) / static_cast<double>(margin.size());
     std::vector<vec3f> neck;
-    if (line > low + Below) {  // it goes on below the margin
+    if (!site.isWhole && line > low + Below) {  // it goes on below the margin
         low = line;
         for (const vec3f& p : points)
             if (std::abs(dot(vec3d(p), tooth.z) - line) < Below / 2) neck.push_back(p);
@@ -337,7 +356,7 @@ void FitNeck(xPolyData& crown, std::span<const vec3f> margin, const vec3d& up) {
 
 xPolyDataPtr PlacedCrown(const CrownSite& site, xPolyData* shape, const ToothPose& pose, xPolyData* antagonist) {
     xPolyDataPtr crown = PlacedTooth(shape, pose);
-    if (!site.margin.empty()) FitNeck(*crown, site.margin, pose.z);
+    if (!site.margin.empty()) FitNeck(*crown, site, pose.z);
     ClearBite(*crown, site.tooth, pose.z, pose.x, antagonist);
     return crown;
 }

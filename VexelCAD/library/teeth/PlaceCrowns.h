@@ -13,6 +13,7 @@ struct CrownSite {
     int tooth = 0;                  ///< 11 to 48
     std::vector<ml::vec3f> margin;  ///< the closed line around the prepared tooth; empty: a pontic of a bridge
     ml::vec3f direction;            ///< out of the gum; not needed for pontics
+    bool isWhole = false;           ///< the margin is the neck of a tooth, where the library's crown ends as well
 };
 
 /// Poses for the library's crowns over prepared teeth of one jaw, one for each site: in the row of the arch, as wide as
@@ -23,6 +24,8 @@ struct CrownSite {
 Result<std::vector<ToothPose>> PlaceCrowns(std::span<const CrownSite> sites, xPolyData* jaw, xPolyData* antagonist,
                                            Job& job = Job::Silent());
 
+/// Stretches a crown up to the other jaw, unless that is too far away for a bite. `antagonist` may be null.
+void ReachBite(xPolyData& crown, const ml::vec3d& up, xPolyData* antagonist);
 /// What of a crown would cut into the other jaw gives way. `inwards` leads to the tongue; `antagonist` may be null.
 void ClearBite(xPolyData& crown, int tooth, const ml::vec3d& up, const ml::vec3d& inwards, xPolyData* antagonist);
 /// A copy where the pose puts it, with a neck as wide as its margin, and clear of the other jaw.

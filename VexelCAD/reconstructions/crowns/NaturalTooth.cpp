@@ -6,8 +6,11 @@
 #include "VexelCAD/library/curves/registration/xIterativeClosestPointTransform.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/library/ml/graph.h"
 #include "VexelCAD/library/segmentation/ToothBorders.h"
+#include "VexelCAD/library/teeth/LibraryTooth.h"
+#include "VexelCAD/library/teeth/PlaceCrowns.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 
@@ -60,6 +63,17 @@ std::vector<ToothMark> MarkAround(const CrownDesign& design, float stroke) {
             marks.push_back({0, p, stroke});
     }
     return marks;
+}
+
+/// Whether a cusp of a crown that lies on its tooth stands where nothing is left.
+bool ReplacesCusp(xPolyData& crown, const NaturalTooth& natural, const vec3d& up) {
+    constexpr float Near = 1.5f;  // mm
+    const auto [middle, x, y, z] = ml::frame::upright(vec3d(crown.GetPointsCenter()), ml::normalized(up));
+    const teeth::ToothPose pose{x, y, z, middle};
+    const xPolyDataPtr upright = teeth::PlacedTooth(&crown, pose.Inverse());
+    const auto tree = natural.crown->polygon_tree();
+    return std::ranges::any_of(teeth::FindToothLandmarks(upright.get(), natural.tooth).cusps,
+                               [&](const vec3d& cusp) { return !tree->closest(vec3f(pose(cusp)), Near * Near); });
 }
 
 }  // namespace
@@ -129,6 +143,11 @@ bool FitToTooth(xPolyData& crown, const NaturalTooth& natural) {
     return true;
 }
 
-void FillTooth(xPolyData& crown, const NaturalTooth& natural) {
-    if (FitToTooth(crown, natural)) crowns::ContinueTooth(crown, *natural.crown);
+void FillTooth(xPolyData& crown, const NaturalTooth& natural, const vec3d& up, xPolyData* bite) {
+    if (!FitToTooth(crown, natural)) return;
+    // What is left doesn't tell how high lost cusps were. The other jaw does.
+    if (ReplacesCusp(crown, natural, up))
+        teeth::ReachBite(crown, up, bite);
+    else
+        crowns::ContinueTooth(crown, *natural.crown);
 }

@@ -16,5 +16,6 @@ Result<std::vector<NaturalTooth>> FindNaturalTeeth(const CrownDesign& design, Jo
 /// Turns, moves and scales a placed crown so that it lies on what is left of the tooth. When that would lead it far
 /// from its place, it stays there, and this is false.
 bool FitToTooth(xPolyData& crown, const NaturalTooth& natural);
-/// The same for an inlay, which also goes on where the tooth around it ends.
-void FillTooth(xPolyData& crown, const NaturalTooth& natural);
+/// The same for an inlay, which also goes on where the tooth around it ends. An onlay, which brings cusps of its own,
+/// keeps their shape and reaches the `bite`, if there is one. `up` leads out of the gum.
+void FillTooth(xPolyData& crown, const NaturalTooth& natural, const ml::vec3d& up, xPolyData* bite);

@@ -59,7 +59,7 @@ Status CrownWorkflow::PlaceCrowns(CrownDesign& design, Job& job) {
             up = ml::vec3f(teeth::FindBiteDirection(design.Mesh(Roles::Model), ml::vec3d(up)));
         sites.push_back({tooth, std::move(*neck), up});
         for (const NaturalTooth& natural : left)
-            if (natural.tooth == tooth) sites.back().margin = natural.neck;
+            if (natural.tooth == tooth) sites.back().margin = natural.neck, sites.back().isWhole = true;
     }
     const MeshPtr bite = BiteOf(design);
     const auto poses = teeth::PlaceCrowns(sites, design.Mesh(Roles::Model), bite.get(), job);
@@ -71,7 +71,7 @@ Status CrownWorkflow::PlaceCrowns(CrownDesign& design, Job& job) {
         xPolyDataPtr placed = teeth::PlacedCrown(sites[i], shape.get(), (*poses)[i], bite.get());
         for (const NaturalTooth& natural : left)
             if (natural.tooth == sites[i].tooth) {
-                FillTooth(*placed, natural);
+                FillTooth(*placed, natural, (*poses)[i].z, bite.get());
                 teeth::ClearBite(*placed, natural.tooth, (*poses)[i].z, (*poses)[i].x, bite.get());
             }
         if (const MeshPtr own = TakeWorked(design, sites[i], *placed))

@@ -204,11 +204,12 @@ Status HybridTeeth::FitInlays(CrownDesign& design, Job& job) {
     const auto left = FindNaturalTeeth(design, job);
     if (job.IsCancelled()) return Cancelled();
     if (!left) return Remark(design, fresh, left.error().text), Status();
+    const MeshPtr bite = BiteOf(design);
     for (const NaturalTooth& natural : *left) {
         if (!std::ranges::count(fresh, natural.tooth)) continue;
         xPolyDataPtr crown = MakePolyData();
         crown->DeepCopy(design.Mesh(Crown, natural.tooth));
-        FillTooth(*crown, natural);
+        FillTooth(*crown, natural, ml::vec3d(design.DirectionOf(natural.tooth)), bite.get());
         design.Set(Crown, natural.tooth, std::move(crown));
     }
     return {};

@@ -8,7 +8,9 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/bottoms/tests/stump.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/holes/RemoveComponents.h"
 #include "VexelCAD/library/margins/tests/stumps.h"
+#include "VexelCAD/library/teeth/LibraryTooth.h"
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/reconstructions/crowns/Attachments.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
@@ -460,4 +462,27 @@ TEST(Crowns, FindWhatACavityHasLeftOfItsToothOnANarrowScan) {
     const auto found = FindNaturalTeeth(design, Job::Silent());
     ASSERT_TRUE(found) << found.error().text;
     EXPECT_EQ(found->size(), 2u);
+}
+
+TEST(Crowns, ReachTheOtherJawWhereTheyReplaceCuspsOfATooth) {
+    const auto tooth = teeth::FindGenericTooth(46);
+    ASSERT_TRUE(tooth);
+    const float top = static_cast<float>((*tooth)->landmarks.cusps.front().z), bite = top + 0.6f;
+    const xPolyDataPtr opposite =
+        MakeMesh({{-20, -20, bite}, {20, -20, bite}, {20, 20, bite}, {-20, 20, bite}}, {{0, 2, 1}, {0, 3, 2}});
+    const auto heightWithout = [&](const auto& isGone) {
+        const MeshPtr left(MakePolyData());
+        left->DeepCopy((*tooth)->crown.get());
+        std::vector<ml::triangle_ids> kept;
+        for (const auto& triangle : left->Triangles())
+            if (!isGone(left->Points()[triangle[0]])) kept.push_back(triangle);
+        left->SetPolys(ml::vtk::memory::make_polys(kept));
+        xMeshLibrary::RemoveUnusedPoints(left.get());
+        const xPolyDataPtr crown = MakePolyData();
+        crown->DeepCopy((*tooth)->crown.get());
+        FillTooth(*crown, {46, {}, left}, {0, 0, 1}, opposite.get());
+        return std::ranges::max(crown->Points(), {}, &vec3f::z).z;
+    };
+    EXPECT_NEAR(heightWithout([](const vec3f& p) { return p.z > 0 && std::hypot(p.x, p.y) < 2; }), top, 0.05f);
+    EXPECT_NEAR(heightWithout([&](const vec3f& p) { return p.z > top - 3; }), bite, 0.05f);
 }
