@@ -4,6 +4,9 @@
 #include <algorithm>
 #include <numbers>
 
+#include "VexelCAD/library/ml/rtree.h"
+#include "VexelCAD/library/teeth/StandOnGum.h"
+
 namespace ai {
 namespace {
 
@@ -104,6 +107,15 @@ std::vector<ml::vec3d> FindUps(const Scan& scan, const ml::vec3d& flat) {
     return {up, out};
 }
 
+/// The network takes the ridge of a toothless jaw for some teeth.
+bool IsToothless(const Scan& scan, const ScanSight& sight) {
+    const ml::rtree::triangles tree(scan.points, scan.triangles);
+    const auto gum = std::ranges::count_if(sight.teeth, [&](const ScanSight::Tooth& tooth) {
+        return teeth::IsGum(scan.points, scan.triangles, tree, ml::vec3d(tooth.middle));
+    });
+    return 2 * std::size_t(gum) > sight.teeth.size();
+}
+
 }  // namespace
 
 Result<ScanSight> LookAtScan(const Scan& scan, const Models& models, Job& job) {
@@ -131,6 +143,7 @@ Result<ScanSight> LookAtScan(const Scan& scan, const Models& models, Job& job) {
     auto sight = Look(points, level, **model, job);
     if (!sight) return tl::unexpected(sight.error());
     if (sight->sure > best->sure) best = std::move(*sight);
+    if (IsToothless(scan, *best)) return none();
     best->pose = level;
     return std::move(*best);
 }

@@ -17,7 +17,8 @@ using ml::dot;
 using ml::vec3d;
 
 /// How far the surface around a place leaves the best curved sheet, in mm; none: there is too little of it.
-std::optional<double> Roughness(xPolyData& scan, const vec3d& place) {
+std::optional<double> Roughness(std::span<const ml::vec3f> points, std::span<const ml::triangle_ids> triangles,
+                                const ml::rtree::triangles& tree, const vec3d& place) {
     constexpr float reach = 5;  // mm: a crown with some of its sides
     struct Piece {
         vec3d middle;
@@ -25,9 +26,7 @@ std::optional<double> Roughness(xPolyData& scan, const vec3d& place) {
     };
     std::vector<Piece> pieces;
     vec3d up;
-    const auto points = scan.Points();
-    const auto triangles = scan.Triangles();
-    for (const int id : scan.polygon_tree()->within(ml::vec3f(place), reach)) {
+    for (const int id : tree.within(ml::vec3f(place), reach)) {
         const auto& [a, b, c] = triangles[id];
         const vec3d p(points[a]), q(points[b]), r(points[c]), normal = cross(q - p, r - p);
         up += normal;
@@ -72,10 +71,15 @@ void Level(std::vector<ToothPlace>& marks, const ml::frame& frame) {
 
 }  // namespace
 
-bool IsGum(xPolyData& scan, const vec3d& place) {
+bool IsGum(std::span<const ml::vec3f> points, std::span<const ml::triangle_ids> triangles,
+           const ml::rtree::triangles& tree, const vec3d& place) {
     constexpr double smooth = .42;
-    const auto roughness = Roughness(scan, place);
+    const auto roughness = Roughness(points, triangles, tree, place);
     return roughness && *roughness < smooth;
+}
+
+bool IsGum(xPolyData& scan, const vec3d& place) {
+    return IsGum(scan.Points(), scan.Triangles(), *scan.polygon_tree(), place);
 }
 
 void RaiseFromGum(std::vector<ToothPlace>& marks, const vec3d& up, xPolyData& scan, xPolyData* otherJaw) {

@@ -118,8 +118,8 @@ void ScanImport::Import(TMainForm& form, xDocument& document, const Choice& chos
             if (sameAs) object->SetTransform(PlaceLike(*sameAs, read[i].transform));
             const ScannedPart part = PartOf(file);
             const bool isTold = part != ScannedPart::Unknown;
-            if (!type && part != ScannedPart::Bite && (upright || (!isTold && IsOpen(*read[i].content.mesh))))
-                jaws.push_back({object, isTold});
+            if (!type && (upright || (!isTold && IsOpen(*read[i].content.mesh))))
+                jaws.push_back({object, isTold, part != ScannedPart::Bite});
         }
     if (!jaws.empty() && !TellJawsApart(jaws, upright && !sameAs, frmmainform) && upright) return;
     const auto isGeneric = [](const auto& object) { return object->GetType() == TCADObjectType::Generic; };

@@ -16,20 +16,23 @@ namespace {
 
 /// Those that show teeth, and what is seen of them.
 struct Seen {
-    std::vector<NewScan> scans;
+    std::vector<NewScan> scans, others;
     std::vector<ai::ScanSight> sights;
 };
 
 Result<Seen> Look(const std::vector<NewScan>& scans, Job& job) {
     Seen seen;
     for (const NewScan& scan : scans) {
+        if (!scan.isJaw) {
+            seen.others.push_back(scan);
+            continue;
+        }
         const xPolyDataPtr mesh = MakePolyData();
         scan.label->GetTransformedMesh(mesh.get());
         auto sight = LookAtScan({mesh->Points(), mesh->Triangles()}, ai::Models::OfProgram(), job);
         if (!sight && sight.error().kind != Failure::Kind::NoResult) return tl::unexpected(sight.error());
-        if (!sight) continue;
-        seen.scans.push_back(scan);
-        seen.sights.push_back(std::move(*sight));
+        (sight ? seen.scans : seen.others).push_back(scan);
+        if (sight) seen.sights.push_back(std::move(*sight));
     }
     return seen;
 }
@@ -60,6 +63,26 @@ void SetType(xMeshLabel& scan, ai::Jaw jaw) {
     SetJaw(scan, jaw == ai::Jaw::Upper);
 }
 
+ai::Jaw TypeOf(const xMeshLabel& scan) {
+    return scan.GetType() == ScanImport::UpperJaw ? ai::Jaw::Upper : ai::Jaw::Lower;
+}
+
+/// Without teeth only the other scan tells the jaw. False when the user cancelled.
+bool TellToothless(const std::vector<NewScan>& scans, std::vector<ai::Jaw> told, QWidget* parent) {
+    for (const NewScan& scan : scans)
+        if (scan.isJaw && scan.isTold) told.push_back(TypeOf(*scan.label));
+    for (const NewScan& scan : scans) {
+        if (!scan.isJaw || scan.isTold) continue;
+        const auto jaw = told.size() != 1            ? Ask(*scan.label, parent)
+                         : told[0] == ai::Jaw::Upper ? std::optional(ai::Jaw::Lower)
+                                                     : std::optional(ai::Jaw::Upper);
+        if (!jaw) return false;
+        told.push_back(*jaw);
+        SetType(*scan.label, *jaw);
+    }
+    return true;
+}
+
 }  // namespace
 
 bool TellJawsApart(const std::vector<NewScan>& scans, bool upright, QWidget* parent) {
@@ -76,14 +99,16 @@ bool TellJawsApart(const std::vector<NewScan>& scans, bool upright, QWidget* par
     std::vector<ai::Jaw> jaws;
     for (std::size_t i = 0; i < types.size(); ++i) {
         xMeshLabel& scan = *seen->scans[i].label;
-        const auto told = scan.GetType() == ScanImport::UpperJaw ? ai::Jaw::Upper : ai::Jaw::Lower;
-        const auto jaw = seen->scans[i].isTold ? std::optional(told) : types[i] ? types[i] : Ask(scan, parent);
+        const auto jaw = seen->scans[i].isTold ? std::optional(TypeOf(scan)) : types[i] ? types[i] : Ask(scan, parent);
         if (!jaw) return false;
         jaws.push_back(*jaw);
         SetType(scan, *jaw);
     }
     if (!upright) return true;
+    if (!TellToothless(seen->others, jaws, parent)) return false;
     const auto places = xMandibleMaxillaClassification::GetTransforms(seen->sights, jaws);
     for (std::size_t i = 0; i < places.size(); ++i) Move(*seen->scans[i].label, places[i]);
+    if (!places.empty())
+        for (const NewScan& scan : seen->others) Move(*scan.label, places[0]);
     return true;
 }
