@@ -44,6 +44,13 @@ std::map<int, Tooth> TeethFor(const ReconstructionWay& way, const ai::ScanWork& 
     return teeth;
 }
 
+std::map<int, Tooth> TeethForToothless(const ReconstructionWay& way, bool isUpper) {
+    ai::ScanWork work;
+    for (int tooth = 1; tooth < 8; ++tooth)  // nobody misses wisdom teeth
+        for (const int quarter : {10, 20}) work.missing.push_back((isUpper ? 0 : 20) + quarter + tooth);
+    return TeethFor(way, work, {});
+}
+
 Result<std::map<int, Tooth>> FindTeethFor(const ReconstructionWay& way, xPolyData& scan, bool isUpper, Job& job) {
     const auto sight = LookAtScan({scan.Points(), scan.Triangles()}, ai::Models::OfProgram(), job);
     if (!sight) return tl::unexpected(sight.error());

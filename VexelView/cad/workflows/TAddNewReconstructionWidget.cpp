@@ -280,7 +280,8 @@ void TAddNewReconstructionWidget::ChooseWay(const QuickPick& chosen) {
     const bool forImplants = design->forImplants || table.element == QString("TessalyEvolutionReconstruction");
     if (forImplants && m_teeth.empty()) m_teeth = FindPlannedImplants(m_form);
     if (!table.pontics)
-        for (auto& [tooth, kind] : m_teeth) kind = {};
+        for (auto* const teeth : {&m_teeth, &m_found})
+            for (auto& [tooth, kind] : *teeth) kind = {};
     ShowTeeth();
     modifyWorkflowBtn->setVisible(design->ways.size() > 1);
     m_steps->setCurrentWidget(m_body);
@@ -525,21 +526,25 @@ bool TAddNewReconstructionWidget::ImportJaws() {
 }
 
 void TAddNewReconstructionWidget::Recognize() {
-    if (!ImportJaws()) return;
-    std::map<int, Tooth> teeth;
+    if (!ImportJaws() || !m_chosen.way->teeth.empty() || (!m_teeth.empty() && m_teeth != m_found)) return;
+    std::map<int, Tooth> teeth, toothless;
     for (const Kind jaw : {SourceScans::LowerJaw, SourceScans::UpperJaw}) {
         const MeshPtr scan = m_scans.GetMesh(Chosen(jaw));
         if (!scan) continue;
-        const auto found = RunWithProgress(tr("Teeth Localization"), [&](Job& job) {
-            return FindTeethFor(*m_chosen.way, *scan, jaw == SourceScans::UpperJaw, job);
-        });
-        if (!found && found.error().kind != Failure::Kind::Cancelled) xAIErrorText::ShowError(found.error(), this);
-        if (!found) return;
-        teeth.insert(found->begin(), found->end());
+        const bool isUpper = jaw == SourceScans::UpperJaw;
+        const auto found = RunWithProgress(tr("Teeth Localization"),
+                                           [&](Job& job) { return FindTeethFor(*m_chosen.way, *scan, isUpper, job); });
+        if (found)
+            teeth.insert(found->begin(), found->end());
+        else if (found.error().kind == Failure::Kind::Cancelled)
+            return;
+        else if (found.error().kind == Failure::Kind::NoResult)
+            toothless.merge(TeethForToothless(*m_chosen.way, isUpper));
+        else
+            xAIErrorText::ShowError(found.error(), this);
     }
-    lblRecognized->show();
-    if (!m_chosen.way->teeth.empty()) return;
-    m_teeth = std::move(teeth);
+    m_teeth = m_found = teeth.empty() ? toothless : teeth;
+    lblRecognized->setVisible(!m_teeth.empty());
     ShowTeeth();
     Outline({});
 }

@@ -65,7 +65,8 @@ private:
     void BackToDesigns();
     void Describe(const QString& title, const QString& picture, const QString& about);
     void Import(Kind kind);
-    /// Jaws and teeth out of the scans, for the user to correct. Without any scan he is asked for some first.
+    /// Jaws and teeth out of the scans, for the user to correct. Without any scan he is asked for some first. Teeth
+    /// that he chose stay.
     void Recognize();
     bool ImportJaws();
     void FindScans();
@@ -104,7 +105,7 @@ private:
     QGridLayout* m_grid;
     std::vector<Cell> m_cells;
     std::map<Kind, QComboBox*> m_sources;
-    std::map<int, Tooth> m_teeth;
+    std::map<int, Tooth> m_teeth, m_found;              ///< the chosen ones; and what the last search chose
     std::optional<std::map<int, Tooth>> m_chosenTeeth;  ///< while the way has its own
     std::vector<JawChart*> m_charts;
     QStackedWidget *m_pages, *m_steps;
