@@ -181,7 +181,7 @@ void ToothMarksPanel::MarkTeeth(bool asked) {
                                  ai::Models::OfProgram(), job);
     });
     if (!teeth) {
-        if (asked && teeth.error().kind != Failure::Kind::Cancelled) xAIErrorText::ShowError(teeth.error(), this);
+        if (teeth.error().kind != Failure::Kind::Cancelled) xAIErrorText::ShowError(teeth.error(), this);
         return;
     }
     std::vector<ToothMark> marks;

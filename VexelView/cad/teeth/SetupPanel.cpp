@@ -10,6 +10,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/segmentation/ToothSegmentation.h"
@@ -24,6 +25,7 @@
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
 #include "ai/scans/FindWork.h"
+#include "ai/scans/PlacesOnRidge.h"
 #include "ai/surfaces/CtTeeth.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
@@ -137,15 +139,19 @@ void TSetTeethMarkersPanel::PlaceMarkers() {
         const auto sight = RunWithProgress(title, [&](Job& job) {
             return LookAtScan({scan->Points(), scan->Triangles()}, ai::Models::OfProgram(), job);
         });
-        if (!sight && sight.error().kind == Failure::Kind::NoResult) marks.markers = MarkersAt(FindInCt(), design);
-        if (!sight && marks.markers.empty()) return (void)Succeeded(sight, title);  // he marks them himself
+        std::vector<int> wanted;
+        for (const auto& [tooth, kind] : design.teeth) wanted.push_back(tooth);
+        const ai::Jaw jaw = Jaw() == xDocument::Maxilla ? ai::Jaw::Upper : ai::Jaw::Lower;
+        std::vector<ai::ScanTooth> places;
         if (sight) {
-            std::vector<int> wanted;
-            for (const auto& [tooth, kind] : design.teeth) wanted.push_back(tooth);
-            const ai::Jaw jaw = Jaw() == xDocument::Maxilla ? ai::Jaw::Upper : ai::Jaw::Lower;
             marks.markers.clear();
-            for (const auto& [tooth, place] : PlacesOf(wanted, *sight, jaw)) marks.markers.push_back({tooth, place});
+            places = PlacesOf(wanted, *sight, jaw);
+        } else if (sight.error().kind == Failure::Kind::NoResult) {
+            marks.markers = MarkersAt(FindInCt(), design);
+            if (marks.markers.empty()) places = ai::PlacesOnRidge(wanted, FindArch(scan, design.up), design.up, jaw);
         }
+        for (const auto& [tooth, place] : places) marks.markers.push_back({tooth, place});
+        if (!sight && marks.markers.empty()) return (void)Succeeded(sight, title);  // he marks them himself
     }
     if (!marks.markers.empty()) Change(title, SetMarkers(Jaw(), marks));
     Follow();
