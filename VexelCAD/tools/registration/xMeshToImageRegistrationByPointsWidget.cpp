@@ -165,12 +165,13 @@ void xMeshToImageRegistrationByPointsWidget::FitBySmile() {
     }
     const std::vector<ml::vec3f> drawn = FindLips ? FindLips(*m_object) : std::vector<ml::vec3f>();
     FitByEdges(*m_object, drawn.empty() ? *shown : drawn, *other, move);
-    Refine(move);
+    Refine(move, true);
 }
 
-void xMeshToImageRegistrationByPointsWidget::Refine(vtkMatrix4x4* move) {
+void xMeshToImageRegistrationByPointsWidget::Refine(vtkMatrix4x4* move, bool isAssisted) {
     xMeshLabel* const other = GetOther();
     if (!other || !IsObjectAlive()) return;
+    m_isAssisted = isAssisted;
     m_params.SetReOrientateWidgetEmit(false, false);
     ShowOneView();
     m_refinement = m_parts.Own(std::make_unique<PictureRefinement>(*m_object, *other, move));

@@ -36,7 +36,7 @@ public:
     PictureRefinement* GetRefinement() const { return m_refinement; }
 
     void SetOther(const xMeshLabel& other) override { ChooseOnly(m_params, other); }
-    QString GetLabel() const override { return QObject::tr("Fit By Points"); }
+    QString GetLabel() const override { return m_isAssisted ? QObject::tr("Assisted") : QObject::tr("Fit By Points"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
 
 private:
@@ -49,10 +49,11 @@ private:
     /// Without any marks, by the patient's smile.
     void FitBySmile();
     /// The user corrects the picture after this move.
-    void Refine(vtkMatrix4x4* move);
+    void Refine(vtkMatrix4x4* move, bool isAssisted = false);
     void Apply();
     void EndRefinement();
 
     xMeshToImageRegistrationByPointsParams m_params;
     PictureRefinement* m_refinement = nullptr;
+    bool m_isAssisted = false;  ///< names the step of undo
 };
